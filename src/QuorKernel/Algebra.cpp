@@ -141,7 +141,21 @@ bool isUnknownFunction(ExprObject const* head)
     return SymbolClass(head) == ExprSymbolClass::None && (name.size() == 1 || !std::isupper(static_cast<unsigned char>(name[0])));
 }
 
-bool isFormula(ExprObject const* value)
+bool hasCalculation(ExprObject const* value)
+{
+    if (value->kind() != ExprKind::Function)
+        return false;
+    if (!value->isList() && !value->isRule() && !value->isCallOf(Symbol::Equal))
+        return true;
+    for (int i = 1; i <= value->length(); ++i)
+        if (hasCalculation(value->part(i)))
+            return true;
+    return false;
+}
+
+}
+
+bool IsFormula(ExprObject const* value)
 {
     if (value->isAtom())
         return !value->isString();
@@ -155,23 +169,9 @@ bool isFormula(ExprObject const* value)
     if (!value->isList() && !value->isRule() && !isUnknownFunction(head))
         return false;
     for (int i = 1; i <= value->length(); ++i)
-        if (!isFormula(value->part(i)))
+        if (!IsFormula(value->part(i)))
             return false;
     return true;
-}
-
-bool hasCalculation(ExprObject const* value)
-{
-    if (value->kind() != ExprKind::Function)
-        return false;
-    if (!value->isList() && !value->isRule() && !value->isCallOf(Symbol::Equal))
-        return true;
-    for (int i = 1; i <= value->length(); ++i)
-        if (hasCalculation(value->part(i)))
-            return true;
-    return false;
-}
-
 }
 
 bool IsAlgebraName(std::string_view name)
@@ -247,7 +247,7 @@ ExprRef WithExactValues(ExprObject const* value)
     Kernel& kernel = Kernel::running();
     if (!kernel.keepsExact || value->kind() != ExprKind::Function)
         return value;
-    if (isFormula(value)) {
+    if (IsFormula(value)) {
         if (!hasCalculation(value))
             return value;
         ExprRef exact = kernel.algebra.valueOf(value);

@@ -39,6 +39,8 @@ void RegisterAlgebraFunctions();
 // The call with the values of what it is given. Where it asks for letters, these have none: solve(x^2 = 4, x).
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
 
+// Whether all of it is mathematics, so that the algebra understands it.
+bool IsFormula(ExprObject const* value);
 // The value with all that is exact in it worked out; the value itself where nothing is.
 ExprRef WithExactValues(ExprObject const* value);
 // The value with decimal numbers for all that is exact.

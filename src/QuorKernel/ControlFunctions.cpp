@@ -213,9 +213,14 @@ ExprRef refuseTarget(ExprObject const* target)
                       "What is given to a function can't stand within another one with # and &.");
     else if (isMeantAsFunction(target))
         kernel.report("Set", "function", "Functions are defined like this: f[x_] := x^2.");
-    else
-        kernel.report("Set", "name", "= gives a name a value. An equation has ==.");
     return nullptr;
+}
+
+// What can take no value is one side of an equation.
+bool isSideOfEquation(ExprObject const* target)
+{
+    return !nameInUse(target) && !target->isCallOf(Symbol::Part) && !IsFunctionPattern(target) &&
+           !isMeantAsFunction(target);
 }
 
 // While x is 5, f[x_] = x^2 makes it 25 everywhere.
@@ -240,7 +245,9 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
     if (!assign(call->part(1), value.get(), false))
-        return refuseTarget(call->part(1));
+        return isSideOfEquation(call->part(1))
+                   ? Evaluate(MakeFunctionExpr(Symbol::Equal, call->part(1), value).get())
+                   : refuseTarget(call->part(1));
     remarkOnParameters(call->part(1), call->part(2));
     return value;
 }

@@ -9,9 +9,11 @@
 #include "Expressions/Text/OperatorTables.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
+#include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/SymbolNames.h"
 #include "Synaptor/Handles.h"
 
@@ -166,6 +168,29 @@ bool isNoFunction(ExprObject const* head)
                           : "Square brackets call functions. A product has round ones: 2*(3 + 4)."};
 }
 
+// Operators that are calls of functions here. Null for any other.
+ExprRef callOfOperator(ExprObject const* read)
+{
+    struct OperatorCall
+    {
+        std::string_view head;
+        char const* function;
+    };
+    constexpr OperatorCall calls[] = {{".", "Dot"}, {"_!", "Factorial"}, {"/.", "ReplaceAll"}};
+    if (!read->head()->isString())
+        return nullptr;
+    const std::string head = LinkTextToUTF8(read->head()->text());
+    const std::vector<ExprRef> operands = ArgumentsOf(read);
+    auto const* const call = std::ranges::find(calls, head, &OperatorCall::head);
+    if (call != std::end(calls))
+        return IsFunctionName(call->function) ? MakeFunctionExpr(MakeSymbolExpr(call->function), std::span(operands))
+                                              : nullptr;
+    const bool isDerivative = head.starts_with("_'") && head.find_first_not_of('\'', 1) == head.npos;
+    return isDerivative && Kernel::running().algebra.isInstalled()
+               ? MakeFunctionExpr(MakeFunctionExpr("Derivative", MakeIntegerExpr(int(head.size()) - 1)), operands[0])
+               : nullptr;
+}
+
 // Puts the operands in their places, and symbols into their contexts.
 class InputExpression
 {
@@ -184,6 +209,8 @@ public:
             return completeSymbol(read->text());
         if (read->isAtom() || read->isPackedArray())
             return read;
+        if (const ExprRef call = callOfOperator(read))
+            return complete(call.get());
         checkHead(read->head());
         checkSemicolons(read);
         ExprRef call = ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
@@ -490,8 +517,10 @@ bool holdsSentence(std::string_view source)
     return words >= fewestWords;
 }
 
-std::vector<ExprRef> parseCalculation(std::string const& text, std::span<ExprRef const> operands)
+std::vector<ExprRef> parseCalculation(std::string const& written, std::span<ExprRef const> operands)
 {
+    const bool hasAlgebra = Kernel::running().algebra.isInstalled();
+    const std::string text = WithSquareBrackets(hasAlgebra ? WithIntegralCalls(written) : written, operands);
     examineSource(text);
     ParserOffsets offsets;
     SYLink* link = nullptr;
@@ -645,6 +674,21 @@ ExprObject const* firstToken(ExprObject const* box)
     return box->isString() ? box : nullptr;
 }
 
+// The d of integrals and derivatives. Without algebra it is refused where it stands.
+bool isDifferential(ExprObject const* box)
+{
+    return box->isCallOf("TagBox", 2) && box->part(2)->isString() &&
+           std::string_view(box->text(2)) == "Differential" && Kernel::running().algebra.isInstalled();
+}
+
+// An integral from here to there.
+bool hasLimits(ExprObject const* box)
+{
+    return (box->isCallOf("SubsuperscriptBox", 3) || box->isCallOf("UnderoverscriptBox", 3)) &&
+           box->part(1)->isString() && LinkTextToUnicode(box->text(1)) == u"\u222B" &&
+           Kernel::running().algebra.isInstalled();
+}
+
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
 {
@@ -658,6 +702,14 @@ public:
             const int characters = int(LinkTextToUnicode(box->text()).size());
             if (token != "\u00B0" || !addDegrees(characters))
                 addToken(token, characters);
+        } else if (isDifferential(box)) {
+            addToken("\u2146", 1);
+        } else if (hasLimits(box)) {
+            addToken("\u222B {", 1);
+            add(box->part(2));
+            addToken(",", 0);
+            add(box->part(3));
+            addToken("}", 0);
         } else if (box->hasHead("BoxData") && box->length() > 0 && box->part(1)->isList()) {
             addLines(box->part(1));
         } else if (isRow(box) && !seriesFunction(box)) {
@@ -824,11 +876,59 @@ ExprRef readTagged(ExprObject const* box)
                            : content;
 }
 
+ExprRef functionOfSlot(ExprRef value)
+{
+    return MakeFunctionExpr(Symbol::Function, std::move(value));
+}
+
+// What stands behind d or ∂ in a row; null for any other box, and Null where nothing does.
+ExprRef behindDifferential(ExprObject const* box)
+{
+    const auto isSign = [](ExprObject const* part) {
+        return isDifferential(part) || (part->isString() && (LinkTextToUnicode(part->text()) == u"\u2202" ||
+                                                             LinkTextToUnicode(part->text()) == u"\u2146"));
+    };
+    if (!Kernel::running().algebra.isInstalled())
+        return nullptr;
+    if (isSign(box))
+        return Symbol::Null;
+    ExprObject const* const parts = box->isCallOf("RowBox", 1) ? box->part(1) : nullptr;
+    if (!parts || !parts->isList() || parts->length() < 2 || !isSign(parts->part(1)))
+        return nullptr;
+    std::vector<ExprRef> rest = ArgumentsOf(parts);
+    rest.erase(rest.begin());
+    return ReadBoxes(MakeFunctionExpr("RowBox", MakeListExpr(std::span(rest))).get());
+}
+
+// A quotient, or a derivative: df/dx, and d/dx before brackets.
+ExprRef readFraction(ExprObject const* box)
+{
+    const ExprRef function = behindDifferential(box->part(1));
+    const ExprRef variable = function ? behindDifferential(box->part(2)) : nullptr;
+    if (!variable || variable == Symbol::Null)
+        return divide(ReadBoxes(box->part(1)), ReadBoxes(box->part(2)));
+    return function == Symbol::Null
+               ? functionOfSlot(MakeFunctionExpr("D", MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1)), variable))
+               : MakeFunctionExpr("D", function, variable);
+}
+
+// sin²(x) is the square of the call, and sin⁻¹(x) the inverse function.
+ExprRef readPower(ExprObject const* box)
+{
+    const ExprRef exponent = ReadBoxes(box->part(2));
+    const std::string name = box->part(1)->isString() ? FunctionMeantBy(box->text(1)) : std::string();
+    if (name.empty() || NameInBooks(name).empty())
+        return power(ReadBoxes(box->part(1)), exponent);
+    const ExprRef slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
+    const std::string inverse = "Arc" + name;
+    if (exponent->isMachineInteger() && exponent->integerValue() == -1 && IsFunctionName(inverse))
+        return functionOfSlot(MakeFunctionExpr(inverse.c_str(), slot));
+    return functionOfSlot(power(MakeFunctionExpr(name.c_str(), slot), exponent));
+}
+
 constexpr BoxReading boxReadings[] = {
-    {"FractionBox", 2,
-     [](ExprObject const* box) { return divide(ReadBoxes(box->part(1)), ReadBoxes(box->part(2))); }},
-    {"SuperscriptBox", 2,
-     [](ExprObject const* box) { return power(ReadBoxes(box->part(1)), ReadBoxes(box->part(2))); }},
+    {"FractionBox", 2, readFraction},
+    {"SuperscriptBox", 2, readPower},
     {"SqrtBox", 1,
      [](ExprObject const* box) {
          return power(ReadBoxes(box->part(1)), divide(MakeIntegerExpr(1), MakeIntegerExpr(2)));

@@ -275,7 +275,41 @@ ExprRef product(ExprObject const* call, EvaluationData& data)
                    : WithOpenLetters(call, data);
 }
 
+bool isReplacement(ExprObject const* rule)
+{
+    return rule->isRule() || rule->isCallOf(Symbol::Equal, 2);
+}
+
+// x^2 /. x -> 3. With several solutions there are as many results.
+ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
+{
+    if (call->length() != 2)
+        return nullptr;
+    ExprObject const* const given = call->part(2);
+    const std::vector<ExprRef> rules = given->isList() ? ArgumentsOf(given) : std::vector{ExprRef(given)};
+    const auto isOfSameLetter = [&](ExprRef const& rule) {
+        return rule->isCallOf(Symbol::Equal, 2) && rule->part(1) == rules[0]->part(1);
+    };
+    const bool areSolutions = std::ranges::all_of(rules, &ExprObject::isList, &ExprRef::get) ||
+                              (rules.size() > 1 && std::ranges::all_of(rules, isOfSameLetter));
+    if (areSolutions && given->isList() && !rules.empty()) {
+        std::vector<ExprRef> results;
+        for (ExprRef const& solution : rules)
+            results.push_back(Evaluate(MakeFunctionExpr(call->head(), call->part(1), solution).get()));
+        return MakeListExpr(std::span(results));
+    }
+    if (!std::ranges::all_of(rules, isReplacement, &ExprRef::get))
+        return nullptr;
+    std::vector<ExprObject const*> from, to;
+    for (ExprRef const& rule : rules) {
+        from.push_back(rule->part(1));
+        to.push_back(rule->part(2));
+    }
+    return EvaluateInFrontEnd(ExprReplaceAll(call->part(1), from, to).get(), data);
+}
+
 constexpr FunctionRow rows[] = {
+    {"ReplaceAll", replaceAll},
     {"Part", part},
     {"First", endPart<1>},
     {"Last", endPart<-1>},

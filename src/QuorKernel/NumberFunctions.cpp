@@ -24,16 +24,16 @@ bool keepsExact()
     return Kernel::running().keepsExact;
 }
 
-// However long they are typed, numbers are calculated with as doubles, unless they are to stay exact.
-bool isKnownNumber(ExprObject const* value)
-{
-    return value->isMachineReal() || value->isMachineInteger() || (value->fitsMachineNumber() && !keepsExact());
-}
-
 bool isKnownInteger(ExprObject const* value)
 {
     return value->isMachineInteger() ||
            (value->kind() == ExprKind::BigInteger && std::abs(value->realValue()) <= largestExact);
+}
+
+// However long they are typed, numbers are calculated with as doubles, unless they are to stay exact.
+bool isKnownNumber(ExprObject const* value)
+{
+    return value->isMachineReal() || (keepsExact() ? isKnownInteger(value) : value->fitsMachineNumber());
 }
 
 bool areKnownNumbers(ExprObject const* call)
@@ -103,7 +103,7 @@ ExprRef calculateConstants(ExprObject const* call)
 // Whole numbers whose result is none: 1/3, 2^200.
 ExprRef exactOr(ExprRef result, ExprObject const* call)
 {
-    return keepsExact() && areKnownIntegers(call) && !result->isMachineInteger() ? nullptr : result;
+    return keepsExact() && areKnownIntegers(call) && !isKnownInteger(result.get()) ? nullptr : result;
 }
 
 bool isTable(ExprObject const* value)

@@ -2,6 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Algebra.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -459,8 +460,23 @@ std::string WhyUnset(ExprObject const* unset)
     return name + " has no value" + (meant ? "; the number is written " + std::string(meant->name) : "");
 }
 
+// Of what the algebra has worked out, where letters stand for themselves: e^x has another derivative than E^x.
+static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
+{
+    const bool isPower = formula->isCallOf(Symbol::Power, 2);
+    if (Spelling const* const meant = constantMeant(isPower ? formula->part(1) : formula);
+        meant && (isPower || meant->typed.size() > 1))
+        return remarkOnConstant(*meant);
+    for (int i = 1; formula->kind() == ExprKind::Function && i <= formula->length(); ++i)
+        if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
+            return remark;
+    return std::nullopt;
+}
+
 std::optional<Remark> RemarkOn(ExprObject const* value)
 {
+    if (Kernel::running().keepsExact && IsFormula(value))
+        return remarkOnFormula(value);
     constexpr std::size_t fewestLetters = 2; // a single one may stand for anything
     Spelling const* const meant = constantMeant(value);
     if (meant && meant->typed.size() >= fewestLetters)
@@ -501,7 +517,7 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
     }
     if (input->isAtom() || input->isPackedArray())
         return std::nullopt;
-    if (multipliesMatrices(input))
+    if (!Kernel::running().keepsExact && multipliesMatrices(input))
         return Remark{"matrix", "This was calculated entry by entry, not as a product or power of matrices." +
                                     std::string(WayToAlgebraSystem)};
     if (std::optional<Remark> remark = remarkOnSign(input))
