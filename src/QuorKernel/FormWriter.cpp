@@ -135,6 +135,9 @@ struct BoxPieces
     }
     Piece displayed(ExprObject const* expression) const
     {
+        // Constants of solutions: c₁.
+        if (expression->isCallOf("C", 1) && expression->part(1)->isMachineInteger())
+            return meaning(MakeFunctionExpr("SubscriptBox", token("c"), MakeBoxes(expression->part(1))), expression);
         return expression->isCallOf("Sqrt", 1) ? MakeFunctionExpr("SqrtBox", MakeBoxes(expression->part(1)))
                                                : MakeDisplayedBox(expression, MakeBoxes);
     }

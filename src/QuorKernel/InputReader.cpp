@@ -24,9 +24,6 @@
 
 namespace {
 
-// In the text of a row, these names stand for the boxes that are no text.
-constexpr std::string_view operandPrefix = "QuorKernel`Operand`";
-
 constexpr std::string_view shortNameMark = "\uF764";
 
 // Heads that the reader makes of operators this kernel has no meaning for.
@@ -148,7 +145,7 @@ bool isNoFunction(ExprObject const* head)
     const auto callsValue = [source](std::size_t bracket) {
         const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
         const std::string_view word = before.substr(before.rfind(' ') + 1);
-        return before.ends_with(')') || word.starts_with(operandPrefix) ||
+        return before.ends_with(')') || word.starts_with(OperandPrefix) ||
                !numberBefore(source, bracket).empty();
     };
     std::size_t bracket = source.find('[', 1);
@@ -235,10 +232,10 @@ private:
             refuse(ToUTF8(characters), source);
         if (isAmount(characters))
             refuseAmount(ToUTF8(characters), source);
-        if (!name.starts_with(operandPrefix))
+        if (!name.starts_with(OperandPrefix))
             return SymbolOfInput(NameOfSign(name), Kernel::running().currentContext);
         std::size_t index = operands.size();
-        name.remove_prefix(operandPrefix.size());
+        name.remove_prefix(OperandPrefix.size());
         std::from_chars(name.data(), name.data() + name.size(), index);
         return index < operands.size() ? operands[index] : ExprRef(Symbol::Null);
     }
@@ -295,6 +292,21 @@ std::size_t bracketOfList(std::string_view source)
     return source.npos;
 }
 
+// The name before the round bracket that is open at this place; empty where it has none.
+std::string_view nameOfOpenBracket(std::string_view source, std::size_t place)
+{
+    int depth = 0;
+    while (place > 0 && (source[--place] != '(' || depth > 0))
+        depth += (source[place] == ')') - (source[place] == '(');
+    const std::size_t last = place == 0 ? source.npos : source.find_last_not_of(' ', place - 1);
+    if (last == source.npos || source[place] != '(')
+        return {};
+    std::size_t start = last + 1;
+    while (start > 0 && isInWord(source[start - 1]))
+        --start;
+    return source.substr(start, last + 1 - start);
+}
+
 // A comma there is that of a call in round brackets, or of a number.
 [[noreturn]] void refuseRest(std::string_view source, int place)
 {
@@ -305,6 +317,8 @@ std::size_t bracketOfList(std::string_view source)
     while (comma != std::string_view::npos && characterCount(source.substr(0, comma)) < place)
         comma = source.find(',', comma + 1);
     const bool isThere = comma != std::string_view::npos && characterCount(source.substr(0, comma)) == place;
+    if (const std::string_view name = isThere ? nameOfOpenBracket(source, comma) : ""; name.size() > 1)
+        throw SyntaxFault{positionOf(name, source), TextOnUnknownFunction(name)};
     throw SyntaxFault{place, isThere ? "There is no place for a comma here. A list has braces, {1, 2}, a "
                                        "function square brackets, f[1, 2], and a number a point: 3.5."
                              : source.find('|') != source.npos && source.find("||") == source.npos
@@ -722,7 +736,7 @@ public:
             if (ExprObject const* const token = firstToken(box))
                 examineBefore(textOfToken(token));
             const int start = length;
-            addToken(std::string(operandPrefix) + std::to_string(operands.size()),
+            addToken(std::string(OperandPrefix) + std::to_string(operands.size()),
                      int(LinkTextToUnicode(PlainTextOfBoxes(box).c_str()).size()));
             try {
                 operands.push_back(ReadBoxes(box));
@@ -783,7 +797,7 @@ private:
         text.resize(before.size() - std::min<std::size_t>(before.size(), 1));
         textLength = last.place - int(!before.empty());
         length = last.start;
-        addToken(std::string(operandPrefix) + std::to_string(operands.size()), last.length + characters);
+        addToken(std::string(OperandPrefix) + std::to_string(operands.size()), last.length + characters);
         operands.push_back(parse(number + " \u00B0", {}).front());
         return true;
     }

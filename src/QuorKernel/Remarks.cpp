@@ -8,6 +8,7 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
 #include <cctype>
@@ -296,6 +297,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (way)
         return Remark{"way",
                       "The calculator has no " + std::string(way->typed) + ". " + std::string(way->name)};
+    if (!isKnown && Kernel::running().algebra.isInstalled() && call->head()->isSymbol())
+        return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
     if (!isKnown)
         return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) + "." +
                                      WayToAlgebraSystem};
@@ -453,6 +456,20 @@ ExprObject const* FindUnsetSymbol(ExprObject const* value)
     return nullptr;
 }
 
+std::string TextOnUnknownFunction(std::string_view name)
+{
+    std::string text = "There is no function " + std::string(name) + ".";
+    for (const std::string_view known : FunctionNames())
+        if (known.size() > 2 && AreAlikeNames(known, name)) {
+            const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));
+            std::string meant(known);
+            if (isSmall)
+                std::ranges::transform(meant, meant.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+            return text + " " + meant + " is one.";
+        }
+    return text;
+}
+
 std::string WhyUnset(ExprObject const* unset)
 {
     const std::string name = unset->text();
@@ -463,6 +480,10 @@ std::string WhyUnset(ExprObject const* unset)
 // Of what the algebra has worked out, where letters stand for themselves: e^x has another derivative than E^x.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
+    // sqroot(4) is a product of two numbers, one of which has no value.
+    if (formula->isSymbol() && std::strlen(formula->text()) > 1 &&
+        Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
+        return Remark{"unknown", TextOnUnknownFunction(formula->text())};
     const bool isPower = formula->isCallOf(Symbol::Power, 2);
     if (Spelling const* const meant = constantMeant(isPower ? formula->part(1) : formula);
         meant && (isPower || meant->typed.size() > 1))

@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 struct Remark
 {
@@ -21,6 +22,9 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input);
 constexpr char WayToAlgebraSystem[] =
     " For that, add an algebra system by Evaluation | Kernels, and choose it by Evaluation | Cell's Kernel, "
     "or for all cells by Notebook's Kernel.";
+
+// Names the function that may have been meant.
+std::string TextOnUnknownFunction(std::string_view name);
 
 // A letter or name in it that has no value; null for none.
 ExprObject const* FindUnsetSymbol(ExprObject const* value);

@@ -72,10 +72,9 @@ std::string_view nameBefore(std::string_view source, std::size_t end)
 
 bool isCallableOperand(std::string_view name, std::span<ExprRef const> operands)
 {
-    constexpr std::string_view prefix = "QuorKernel`Operand";
     std::size_t index = operands.size();
-    if (name.starts_with(prefix))
-        std::from_chars(name.data() + prefix.size(), name.data() + name.size(), index);
+    if (name.starts_with(OperandPrefix))
+        std::from_chars(name.data() + OperandPrefix.size(), name.data() + name.size(), index);
     return index < operands.size() && operands[index]->isCallOf(Symbol::Function);
 }
 
@@ -118,8 +117,10 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
         char sign = source[at];
         if (sign == '(') {
             const std::string_view name = nameBefore(source, at);
-            const std::string function = name.empty() ? std::string() : FunctionMeantBy(name);
-            areCalls.push_back(!function.empty() || isCallableOperand(name, operands));
+            const std::string function = name.empty()                          ? std::string()
+                                         : isCallableOperand(name, operands) ? std::string(name)
+                                                                             : FunctionMeantBy(name);
+            areCalls.push_back(!function.empty());
             if (!function.empty()) {
                 result.resize(result.find_last_not_of(' ') + 1 - name.size());
                 result += function;

@@ -7,6 +7,9 @@
 #include <string>
 #include <string_view>
 
+// In the text of a row, these names stand for the boxes that are no text.
+inline constexpr std::string_view OperandPrefix = "QuorKernel`Operand`";
+
 // How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
 // nobody knows, or one to which the user has given a value.
 std::string FunctionMeantBy(std::string_view written);
