@@ -499,13 +499,24 @@
          (loop for (part . more) on tree do (write-tree part stream) (when more (write-char #\Space stream)))
          (write-char #\) stream))
         ((null tree) (princ "()" stream))
-        ((symbolp tree) (write-char #\| stream) (princ (symbol-name tree) stream) (write-char #\| stream))
+        ((symbolp tree)
+         (write-char #\| stream)
+         (loop for letter across (symbol-name tree)
+               do (when (member letter '(#\| #\\)) (write-char #\\ stream)) (write-char letter stream))
+         (write-char #\| stream))
         ((stringp tree) (prin1 tree stream))
         (t (prin1 tree stream))))
+
+; Nobody waits for what is loaded while nothing is asked. After a pause, so that questions come first.
+(defun load-while-idle ()
+  (loop repeat 20 do (when (or (null *later*) (listen *standard-input*)) (return-from load-while-idle)) (sleep 0.1))
+  (need (car *later*))
+  (load-while-idle))
 
 (defun serve ()
   (let ((out *standard-output*) (*read-default-float-format* 'double-float) (*print-pretty* nil))
     (loop
+      (load-while-idle)
       (let* ((request (let ((*package* (find-package :names)) (*readtable* *tree-readtable*))
                         (read *standard-input* nil 'end)))
              (result nil))

@@ -50,6 +50,7 @@ constexpr MessageText messages[] = {
     {"always", "This holds for every value."},
     {"conditional", "This solves the equation only where the letters have suitable values."},
     {"decimals", "There is no formula for this. These are its decimal numbers."},
+    {"depends", "This depends on whether {}. Say what holds: $Assumptions = {}."},
     {"diverges", "This has no finite value."},
     {"division", "This divides by zero."},
     {"failed", "This can't be worked out."},
@@ -82,9 +83,36 @@ void report(ExprObject const* message)
     const std::string_view tag = message->length() && message->part(1)->isString() ? message->text(1) : "failed";
     auto const* const found = std::ranges::find(messages, tag, &MessageText::tag);
     std::string text(found == std::end(messages) ? "This can't be worked out." : found->text);
-    if (const std::size_t place = text.find("{}"); place != text.npos)
+    for (std::size_t place = text.find("{}"); place != text.npos; place = text.find("{}"))
         text.replace(place, 2, message->length() > 1 ? WriteForm(message->part(2), BuiltinSymbol(Symbol::InputForm)) : "This");
     Kernel::running().report("Algebra", std::string(tag).c_str(), text);
+}
+
+// What holds in this session stands where the user can see, set and clear it.
+ExprRef assumptionsName()
+{
+    return MakeSymbolExpr("$Assumptions");
+}
+
+ExprRef assumptions()
+{
+    const ExprRef value = Kernel::running().values.get(assumptionsName().get()).expression;
+    return !value ? MakeListExpr() : value->isList() ? value : MakeListExpr(value);
+}
+
+void assume(ExprRef const& assumption)
+{
+    Kernel& kernel = Kernel::running();
+    kernel.values.set(assumptionsName().get(), {ExprAppend(assumptions(), assumption)});
+    kernel.print("Assuming " + WriteForm(assumption.get(), BuiltinSymbol(Symbol::InputForm)) +
+                 ", until Clear[$Assumptions].");
+}
+
+ExprRef choose(ExprObject const* call, EvaluationData&)
+{
+    Kernel::running().algebra.choose(call->length() ? call->partInteger(1) : 0);
+    Kernel::running().endDialog();
+    return Symbol::Null;
 }
 
 // Letters stand for themselves while their values would be in the way.
@@ -193,6 +221,7 @@ void RegisterAlgebraFunctions()
     for (AlgebraFunction const& function : functions)
         if (!IsFunctionName(function.name))
             rows.push_back({function.name.data(), evaluateArguments, true});
+    rows.push_back({"Algebra`Choose", choose});
     RegisterFunctions(rows);
 }
 
@@ -206,9 +235,37 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     return MakeFunctionExpr(call->head(), std::span(arguments));
 }
 
+// A window with a button for each answer. Null when there is nobody who could press one.
 ExprRef Algebra::answerOfUser(ExprObject const* question)
 {
-    return question->part(1);
+    Kernel& kernel = Kernel::running();
+    std::vector<ExprRef> buttons;
+    for (int i = 1; i <= question->length(); ++i) {
+        const ExprRef action = MakeFunctionExpr("Algebra`Choose", MakeIntegerExpr(i));
+        buttons.push_back(MakeFunctionExpr(
+            "ButtonBox", MakeBoxes(question->part(i)),
+            MakeFunctionExpr(Symbol::RuleDelayed, MakeSymbolExpr("ButtonFunction"), action),
+            MakeRuleExpr(MakeSymbolExpr("Evaluator"), Symbol::Automatic),
+            MakeRuleExpr(MakeSymbolExpr("Appearance"), MakeStringExpr("DialogBox"))));
+        buttons.push_back(MakeStringExpr(" "));
+    }
+    const ExprRef row = MakeFunctionExpr("RowBox", MakeListExpr(std::span(buttons)));
+    const ExprRef cells =
+        MakeListExpr(MakeFunctionExpr(Symbol::Cell, MakeStringExpr("The result depends on what holds:"), MakeStringExpr("Text")),
+                     MakeFunctionExpr(Symbol::Cell, MakeFunctionExpr(Symbol::BoxData, row), MakeStringExpr("Text")));
+    const ExprRef window = kernel.ask(
+        "CallPacket", {MakeFunctionExpr("FrontEnd`NotebookPut",
+                                        MakeFunctionExpr("Notebook", cells,
+                                                         MakeRuleExpr(MakeSymbolExpr("WindowTitle"), MakeStringExpr("Question")),
+                                                         MakeRuleExpr(MakeSymbolExpr("WindowSize"), MakeListExpr({420, 110})),
+                                                         MakeRuleExpr(MakeSymbolExpr("Saveable"), Symbol::False)))});
+    if (!window->hasHead("NotebookObject"))
+        return nullptr;
+    chosen = 0;
+    while (chosen < 1 || chosen > question->length())
+        kernel.runDialog();
+    kernel.ask("CallPacket", {MakeFunctionExpr("FrontEnd`NotebookClose", window)});
+    return question->part(chosen);
 }
 
 ExprRef Algebra::valueOf(ExprObject const* expression)
@@ -231,12 +288,12 @@ ExprRef Algebra::answerTo(ExprObject const* expression)
 {
     constexpr int mostQuestions = 20;
     for (int i = 0; i < mostQuestions; ++i) {
-        ExprRef answer = process.ask(expression, MakeListExpr(std::span(assumptions)).get(), [] { Kernel::running().wait(); });
+        ExprRef answer = process.ask(expression, assumptions().get(), [] { Kernel::running().wait(); });
         if (!answer || !answer->hasHead("Question"))
             return answer;
         const ExprRef assumption = answerOfUser(answer.get());
         if (!assumption)
-            throw AbortSignal();
+            return MakeFunctionExpr("Message", MakeStringExpr("depends"), answer->part(1));
         assume(assumption);
     }
     return MakeFunctionExpr("Message", MakeStringExpr("unsure"));

@@ -18,8 +18,8 @@ public:
     // With all that the algebra has to say about it. Null, and a message, where there is no answer.
     ExprRef valueOf(ExprObject const* expression);
 
-    // What holds from now on, such as a > 0.
-    void assume(ExprRef assumption) { assumptions.push_back(std::move(assumption)); }
+    // The user has chosen one of the answers to a question.
+    void choose(int number) { chosen = number; }
 
 private:
     ExprRef answerTo(ExprObject const* expression);
@@ -27,7 +27,7 @@ private:
 
     bool const isThere = AlgebraProcess::isInstalled();
     AlgebraProcess process;
-    std::vector<ExprRef> assumptions;
+    int chosen = 0;
 };
 
 // Whether the algebra knows this function, under this name.

@@ -539,7 +539,7 @@ std::vector<ExprRef> parseCalculation(std::string const& written, std::span<Expr
     ParserOffsets offsets;
     SYLink* link = nullptr;
     if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
-        refuseRest(text, int(offsets.first));
+        refuseRest(written, int(offsets.first));
 
     const SYLinkHandle parsed(link);
     const InputExpression input(text, operands);

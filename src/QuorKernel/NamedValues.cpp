@@ -66,6 +66,8 @@ constexpr struct
     {u"\u00B0", "Degree"},
     {u"\u03C0", "Pi"},
     {u"\u221E", "Infinity"},
+    {u"\u2147", "E"},
+    {u"\u2148", "I"},
 };
 
 }

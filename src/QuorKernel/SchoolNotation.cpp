@@ -126,6 +126,11 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
                 result += function;
             }
             sign = areCalls.back() ? '[' : '(';
+            if (areCalls.back() && at + 1 < source.size() && source[at + 1] == '[')
+                result += "[ "; // two of them would take a part
+            else
+                result += sign;
+            continue;
         } else if (sign == ')' && !areCalls.empty()) {
             sign = areCalls.back() ? ']' : ')';
             areCalls.pop_back();
