@@ -72,9 +72,16 @@
         (unless best (look f (lambda (f) (special-antiderivative f x))))))
     (and best (without-constants (without-needless-bars (shortest-verified best f x)) x))))
 
+; At many points. Were it negative elsewhere, the logarithm would have the same derivative there.
+(defun is-always-positive (e)
+  (let ((x (variables-in e)))
+    (and x (null (cdr x))
+         (loop for i from -40 to 40
+               always (let ((value (with-value ((car x) (* 0.37d0 i)) (real-at e)))) (and value (> value 0)))))))
+
 (defun without-needless-bars (e)
   (cond ((atom e) e)
-        ((and (is-call e 'mabs) (eq (attempted '$sign (cadr e)) '$pos)) (cadr e))
+        ((and (is-call e 'mabs) (is-always-positive (cadr e))) (cadr e))
         (t (simplifya (cons (list (caar e)) (mapcar 'without-needless-bars (cdr e))) nil))))
 
 (defun shortest-verified (found f x)

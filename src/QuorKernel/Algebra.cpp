@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
@@ -254,17 +255,28 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
         MakeListExpr(MakeFunctionExpr(Symbol::Cell, MakeStringExpr("The result depends on what holds:"), MakeStringExpr("Text")),
                      MakeFunctionExpr(Symbol::Cell, MakeFunctionExpr(Symbol::BoxData, row), MakeStringExpr("Text")));
     const ExprRef window = kernel.ask(
-        "CallPacket", {MakeFunctionExpr("FrontEnd`NotebookPut",
+        "CallPacket", {MakeFunctionExpr("FrontEnd`NotebookPutReturnObject",
                                         MakeFunctionExpr("Notebook", cells,
                                                          MakeRuleExpr(MakeSymbolExpr("WindowTitle"), MakeStringExpr("Question")),
-                                                         MakeRuleExpr(MakeSymbolExpr("WindowSize"), MakeListExpr({420, 110})),
-                                                         MakeRuleExpr(MakeSymbolExpr("Saveable"), Symbol::False)))});
+                                                         ParseStringToExpr("WindowFrame -> \"ModelessDialog\""),
+                                                         ParseStringToExpr("WindowFrameElements -> {}"),
+                                                         ParseStringToExpr("WindowElements -> {}"),
+                                                         ParseStringToExpr("WindowToolbars -> {}"),
+                                                         ParseStringToExpr("WindowSize -> {420, 110}"),
+                                                         ParseStringToExpr("ShowCellBracket -> False"),
+                                                         ParseStringToExpr("Saveable -> False")))});
     if (!window->hasHead("NotebookObject"))
         return nullptr;
+    const auto close = [&] { kernel.ask("CallPacket", {MakeFunctionExpr("FrontEnd`NotebookClose", window)}); };
     chosen = 0;
-    while (chosen < 1 || chosen > question->length())
-        kernel.runDialog();
-    kernel.ask("CallPacket", {MakeFunctionExpr("FrontEnd`NotebookClose", window)});
+    try {
+        while (chosen < 1 || chosen > question->length())
+            kernel.runDialog();
+    } catch (AbortSignal) {
+        close();
+        throw;
+    }
+    close();
     return question->part(chosen);
 }
 

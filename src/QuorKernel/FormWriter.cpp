@@ -138,6 +138,8 @@ struct BoxPieces
         // Constants of solutions: c₁.
         if (expression->isCallOf("C", 1) && expression->part(1)->isMachineInteger())
             return meaning(MakeFunctionExpr("SubscriptBox", token("c"), MakeBoxes(expression->part(1))), expression);
+        if (expression->isCallOf("Abs", 1))
+            return meaning(row({token("|"), MakeBoxes(expression->part(1)), token("|")}), expression);
         return expression->isCallOf("Sqrt", 1) ? MakeFunctionExpr("SqrtBox", MakeBoxes(expression->part(1)))
                                                : MakeDisplayedBox(expression, MakeBoxes);
     }
