@@ -226,7 +226,9 @@
 
 (defun call-from-maxima (operator arguments expression)
   (case operator
-    (mplus (cons '|Plus| (mapcar 'from-maxima (in-order-of-terms arguments))))
+    (mplus (cons '|Plus| (if (is-long expression)
+                             (mapcar 'long-sum-term (reverse arguments))
+                             (mapcar 'from-maxima (in-order-of-terms arguments)))))
     (mtimes (product-tree arguments))
     (mexpt (power-tree (car arguments) (cadr arguments)))
     (factored (cons '|Times| (mapcar (lambda (factor) (if (eql (cadr factor) 1) (car factor) (cons '|Power| factor))) arguments)))
@@ -349,6 +351,19 @@
         do (cond ((listp x) (cond ((come-before x y) (return t)) ((come-before y x) (return nil))))
                  ((< x y) (return t))
                  ((> x y) (return nil)))))
+
+; Thousands of terms nobody reads through: maxima's own order is good enough for them, backwards, and products of
+; letters need no second look.
+(defconstant most-sorted-terms 300)
+(defun is-long (sum) (and (is-call sum 'mplus) (nthcdr most-sorted-terms (cdr sum))))
+(defun long-sum-term (term)
+  (let ((factors (and (is-call term 'mtimes) (mapcar 'plain-factor (cdr term)))))
+    (if (and factors (not (member nil factors))) (cons '|Times| factors) (from-maxima term))))
+(defun plain-factor (factor)
+  (cond ((integerp factor) factor)
+        ((symbolp factor) (get factor 'head))
+        ((and (eq (caar factor) 'mexpt) (symbolp (cadr factor)) (typep (caddr factor) '(integer 2)))
+         (let ((head (get (cadr factor) 'head))) (and head (list '|Power| head (caddr factor)))))))
 
 (defun in-order-of-terms (terms)
   (let ((sorted (mapcar 'cdr (stable-sort (mapcar (lambda (term) (cons (keys-of-term term) term)) (reverse terms)) 'stands-before :key 'car))))
@@ -493,23 +508,11 @@
                   (return-from answer (list* '|Value| (from-maxima value) (reverse *notes*)))))))
         (list* '|Message| reason)))))
 
-(defun write-tree (tree stream)
-  (cond ((consp tree)
-         (write-char #\( stream)
-         (loop for (part . more) on tree do (write-tree part stream) (when more (write-char #\Space stream)))
-         (write-char #\) stream))
-        ((null tree) (princ "()" stream))
-        ((symbolp tree)
-         (write-char #\| stream)
-         (loop for letter across (symbol-name tree)
-               do (when (member letter '(#\| #\\)) (write-char #\\ stream)) (write-char letter stream))
-         (write-char #\| stream))
-        ((stringp tree) (prin1 tree stream))
-        (t (prin1 tree stream))))
+(defun write-tree (tree stream) (let ((*package* (find-package :names))) (prin1 tree stream)))
 
 ; Nobody waits for what is loaded while nothing is asked. After a pause, so that questions come first.
 (defun load-while-idle ()
-  (loop repeat 20 do (when (or (null *later*) (listen *standard-input*)) (return-from load-while-idle)) (sleep 0.1))
+  (loop repeat 400 do (when (or (null *later*) (listen *standard-input*)) (return-from load-while-idle)) (sleep 0.005))
   (need (car *later*))
   (load-while-idle))
 

@@ -59,7 +59,7 @@
 
 ; Numbers with roots are written without roots below the line, where that is no longer.
 (defun tidy-numbers (e)
-  (cond ((or (atom e) (is-call e 'rat 'factored)) e)
+  (cond ((or (atom e) (is-call e 'rat 'factored) (is-long e)) e)
         ((or (has-variables e) (constants-of e) (is-call e 'mlist 'mequal 'rule 'written))
          (let ((parts (mapcar 'tidy-numbers (cdr e))))
            (if (every 'eq parts (cdr e)) e
@@ -195,7 +195,11 @@
 
 (define |Simplify| (x &rest options) (with-options options (simplest x :deep t)))
 (define |FullSimplify| (x &rest options) (with-options options (simplest x :deep t)))
-(define |Expand| (x) (let (($expop 1000) ($expon 1000)) ($expand x)))
+; The faster way is for polynomials.
+(define |Expand| (x)
+  (if (every (lambda (variable) (is-polynomial x variable)) (variables-in x))
+      (plain ($ratexpand x))
+      (let (($expop 1000) ($expon 1000)) ($expand x))))
 (define |Factor| (x) (cond ((integerp x) (factored-number x)) (t ($factor x))))
 ; 360 = 2^3 3^2 5 stays written so.
 (defun factored-number (n)

@@ -19,8 +19,8 @@
 
 namespace {
 
-// Which letters behind the first argument stand for themselves, whatever value they have: none, those that a list
-// begins with, as in {x, 0, 1}, or all in a list, as in {x, y}.
+// Which letters behind the first argument stand for themselves, whatever value they have: none, those that a
+// list begins with, as in {x, 0, 1}, or all in a list, as in {x, y}.
 enum class Unknowns
 {
     None,
@@ -32,8 +32,164 @@ struct AlgebraFunction
     std::string_view name;
     Unknowns unknowns = Unknowns::None;
 };
-constexpr AlgebraFunction functions[] = {
-    {"Abs"}, {"And"}, {"Apart", Unknowns::First}, {"ArcCos"}, {"ArcCosh"}, {"ArcCot"}, {"ArcCoth"}, {"ArcCsc"}, {"ArcSec"}, {"ArcSin"}, {"ArcSinh"}, {"ArcTan"}, {"ArcTanh"}, {"Arg"}, {"BesselI"}, {"BesselJ"}, {"BesselK"}, {"BesselY"}, {"Beta"}, {"Binomial"}, {"Cancel"}, {"Ceiling"}, {"CharacteristicPolynomial", Unknowns::First}, {"ChebyshevT"}, {"ChebyshevU"}, {"Coefficient", Unknowns::First}, {"CoefficientList", Unknowns::First}, {"Collect", Unknowns::First}, {"ComplexExpand"}, {"Conjugate"}, {"Correlation"}, {"Cos"}, {"CosIntegral"}, {"Cosh"}, {"Cot"}, {"Coth"}, {"Covariance"}, {"Cross"}, {"Csc"}, {"Csch"}, {"Curl", Unknowns::All}, {"D", Unknowns::First}, {"DSolve", Unknowns::All}, {"Denominator"}, {"Det"}, {"DiagonalMatrix"}, {"DiracDelta"}, {"Div", Unknowns::All}, {"Divisors"}, {"Dot"}, {"Eigensystem"}, {"Eigenvalues"}, {"Eigenvectors"}, {"EllipticE"}, {"EllipticF"}, {"EllipticK"}, {"Equal"}, {"Erf"}, {"Erfc"}, {"Erfi"}, {"Exp"}, {"ExpIntegralEi"}, {"Expand"}, {"Exponent", Unknowns::First}, {"Factor"}, {"FactorInteger"}, {"Factorial"}, {"Fibonacci"}, {"FindFit", Unknowns::All}, {"FindRoot", Unknowns::First}, {"Fit"}, {"Floor"}, {"FresnelC"}, {"FresnelS"}, {"FullSimplify"}, {"GCD"}, {"Gamma"}, {"Grad", Unknowns::All}, {"Greater"}, {"GreaterEqual"}, {"HeavisideTheta"}, {"HermiteH"}, {"IdentityMatrix"}, {"Im"}, {"Integrate", Unknowns::First}, {"Inverse"}, {"InverseLaplaceTransform", Unknowns::First}, {"LCM"}, {"LaguerreL"}, {"LaplaceTransform", Unknowns::First}, {"Laplacian", Unknowns::All}, {"LegendreP"}, {"Less"}, {"LessEqual"}, {"Limit", Unknowns::First}, {"LinearSolve"}, {"Log"}, {"Log10"}, {"Log2"}, {"LogIntegral"}, {"MatrixExp"}, {"MatrixPower"}, {"MatrixRank"}, {"Max"}, {"Maximize", Unknowns::All}, {"Mean"}, {"Median"}, {"Min"}, {"Minimize", Unknowns::All}, {"Mod"}, {"N"}, {"NIntegrate", Unknowns::First}, {"NSolve", Unknowns::All}, {"NextPrime"}, {"Norm"}, {"Normal"}, {"Not"}, {"NullSpace"}, {"Numerator"}, {"Or"}, {"Plus"}, {"PolynomialQuotient", Unknowns::First}, {"PolynomialRemainder", Unknowns::First}, {"Power"}, {"PowerMod"}, {"Prime"}, {"PrimeQ"}, {"Product", Unknowns::First}, {"ProductLog"}, {"Quotient"}, {"Re"}, {"Round"}, {"RowReduce"}, {"Sec"}, {"Sech"}, {"Series", Unknowns::First}, {"Sign"}, {"Simplify"}, {"Sin"}, {"SinIntegral"}, {"Sinh"}, {"Solve", Unknowns::All}, {"Sqrt"}, {"StandardDeviation"}, {"Sum", Unknowns::First}, {"Tan"}, {"Tanh"}, {"Times"}, {"Together"}, {"Total"}, {"Tr"}, {"Transpose"}, {"TrigExpand"}, {"TrigReduce"}, {"Unequal"}, {"UnitStep"}, {"Variance"}, {"Zeta"}};
+constexpr AlgebraFunction functions[] = {{"Abs"},
+                                         {"And"},
+                                         {"Apart", Unknowns::First},
+                                         {"ArcCos"},
+                                         {"ArcCosh"},
+                                         {"ArcCot"},
+                                         {"ArcCoth"},
+                                         {"ArcCsc"},
+                                         {"ArcSec"},
+                                         {"ArcSin"},
+                                         {"ArcSinh"},
+                                         {"ArcTan"},
+                                         {"ArcTanh"},
+                                         {"Arg"},
+                                         {"BesselI"},
+                                         {"BesselJ"},
+                                         {"BesselK"},
+                                         {"BesselY"},
+                                         {"Beta"},
+                                         {"Binomial"},
+                                         {"Cancel"},
+                                         {"Ceiling"},
+                                         {"CharacteristicPolynomial", Unknowns::First},
+                                         {"ChebyshevT"},
+                                         {"ChebyshevU"},
+                                         {"Coefficient", Unknowns::First},
+                                         {"CoefficientList", Unknowns::First},
+                                         {"Collect", Unknowns::First},
+                                         {"ComplexExpand"},
+                                         {"Conjugate"},
+                                         {"Correlation"},
+                                         {"Cos"},
+                                         {"CosIntegral"},
+                                         {"Cosh"},
+                                         {"Cot"},
+                                         {"Coth"},
+                                         {"Covariance"},
+                                         {"Cross"},
+                                         {"Csc"},
+                                         {"Csch"},
+                                         {"Curl", Unknowns::All},
+                                         {"D", Unknowns::First},
+                                         {"DSolve", Unknowns::All},
+                                         {"Denominator"},
+                                         {"Det"},
+                                         {"DiagonalMatrix"},
+                                         {"DiracDelta"},
+                                         {"Div", Unknowns::All},
+                                         {"Divisors"},
+                                         {"Dot"},
+                                         {"Eigensystem"},
+                                         {"Eigenvalues"},
+                                         {"Eigenvectors"},
+                                         {"EllipticE"},
+                                         {"EllipticF"},
+                                         {"EllipticK"},
+                                         {"Equal"},
+                                         {"Erf"},
+                                         {"Erfc"},
+                                         {"Erfi"},
+                                         {"Exp"},
+                                         {"ExpIntegralEi"},
+                                         {"Expand"},
+                                         {"Exponent", Unknowns::First},
+                                         {"Factor"},
+                                         {"FactorInteger"},
+                                         {"Factorial"},
+                                         {"Fibonacci"},
+                                         {"FindFit", Unknowns::All},
+                                         {"FindRoot", Unknowns::First},
+                                         {"Fit"},
+                                         {"Floor"},
+                                         {"FresnelC"},
+                                         {"FresnelS"},
+                                         {"FullSimplify"},
+                                         {"GCD"},
+                                         {"Gamma"},
+                                         {"Grad", Unknowns::All},
+                                         {"Greater"},
+                                         {"GreaterEqual"},
+                                         {"HeavisideTheta"},
+                                         {"HermiteH"},
+                                         {"IdentityMatrix"},
+                                         {"Im"},
+                                         {"Integrate", Unknowns::First},
+                                         {"Inverse"},
+                                         {"InverseLaplaceTransform", Unknowns::First},
+                                         {"LCM"},
+                                         {"LaguerreL"},
+                                         {"LaplaceTransform", Unknowns::First},
+                                         {"Laplacian", Unknowns::All},
+                                         {"LegendreP"},
+                                         {"Less"},
+                                         {"LessEqual"},
+                                         {"Limit", Unknowns::First},
+                                         {"LinearSolve"},
+                                         {"Log"},
+                                         {"Log10"},
+                                         {"Log2"},
+                                         {"LogIntegral"},
+                                         {"MatrixExp"},
+                                         {"MatrixPower"},
+                                         {"MatrixRank"},
+                                         {"Max"},
+                                         {"Maximize", Unknowns::All},
+                                         {"Mean"},
+                                         {"Median"},
+                                         {"Min"},
+                                         {"Minimize", Unknowns::All},
+                                         {"Mod"},
+                                         {"N"},
+                                         {"NIntegrate", Unknowns::First},
+                                         {"NSolve", Unknowns::All},
+                                         {"NextPrime"},
+                                         {"Norm"},
+                                         {"Normal"},
+                                         {"Not"},
+                                         {"NullSpace"},
+                                         {"Numerator"},
+                                         {"Or"},
+                                         {"Plus"},
+                                         {"PolynomialQuotient", Unknowns::First},
+                                         {"PolynomialRemainder", Unknowns::First},
+                                         {"Power"},
+                                         {"PowerMod"},
+                                         {"Prime"},
+                                         {"PrimeQ"},
+                                         {"Product", Unknowns::First},
+                                         {"ProductLog"},
+                                         {"Quotient"},
+                                         {"Re"},
+                                         {"Round"},
+                                         {"RowReduce"},
+                                         {"Sec"},
+                                         {"Sech"},
+                                         {"Series", Unknowns::First},
+                                         {"Sign"},
+                                         {"Simplify"},
+                                         {"Sin"},
+                                         {"SinIntegral"},
+                                         {"Sinh"},
+                                         {"Solve", Unknowns::All},
+                                         {"Sqrt"},
+                                         {"StandardDeviation"},
+                                         {"Sum", Unknowns::First},
+                                         {"Tan"},
+                                         {"Tanh"},
+                                         {"Times"},
+                                         {"Together"},
+                                         {"Total"},
+                                         {"Tr"},
+                                         {"Transpose"},
+                                         {"TrigExpand"},
+                                         {"TrigReduce"},
+                                         {"Unequal"},
+                                         {"UnitStep"},
+                                         {"Variance"},
+                                         {"Zeta"}};
 static_assert(std::ranges::is_sorted(functions, {}, &AlgebraFunction::name));
 
 AlgebraFunction const* functionNamed(std::string_view name)
@@ -81,11 +237,14 @@ constexpr MessageText messages[] = {
 
 void report(ExprObject const* message)
 {
-    const std::string_view tag = message->length() && message->part(1)->isString() ? message->text(1) : "failed";
+    const std::string_view tag =
+        message->length() && message->part(1)->isString() ? message->text(1) : "failed";
     auto const* const found = std::ranges::find(messages, tag, &MessageText::tag);
     std::string text(found == std::end(messages) ? "This can't be worked out." : found->text);
     for (std::size_t place = text.find("{}"); place != text.npos; place = text.find("{}"))
-        text.replace(place, 2, message->length() > 1 ? WriteForm(message->part(2), BuiltinSymbol(Symbol::InputForm)) : "This");
+        text.replace(place, 2,
+                     message->length() > 1 ? WriteForm(message->part(2), BuiltinSymbol(Symbol::InputForm))
+                                           : "This");
     Kernel::running().report("Algebra", std::string(tag).c_str(), text);
 }
 
@@ -138,7 +297,8 @@ private:
         else if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
             for (int i = 1; i <= (part->isList() && unknowns == Unknowns::All ? part->length() : 1); ++i)
                 add(part->part(i), unknowns);
-        if (part->kind() == ExprKind::Function && !part->isList() && !part->isRule() && part->head()->isSymbol())
+        if (part->kind() == ExprKind::Function && !part->isList() && !part->isRule() &&
+            part->head()->isSymbol())
             open().emplace_back(part->head()); // y[x]
     }
 
@@ -151,7 +311,9 @@ ExprRef withEquations(ExprObject const* part)
     if (part->isAtom() || part->isPackedArray())
         return part;
     const ExprRef changed = ExprMapParts(part, withEquations);
-    return changed->isCallOf(Symbol::Set, 2) ? MakeFunctionExpr(Symbol::Equal, changed->part(1), changed->part(2)) : changed;
+    return changed->isCallOf(Symbol::Set, 2)
+               ? MakeFunctionExpr(Symbol::Equal, changed->part(1), changed->part(2))
+               : changed;
 }
 
 ExprRef evaluateArguments(ExprObject const* call, EvaluationData& data)
@@ -167,7 +329,8 @@ bool isUnknownFunction(ExprObject const* head)
     if (!head->isSymbol() || IsFunctionName(head->text()) || IsDisplayedHead(head->text()))
         return false;
     const std::string_view name = head->text();
-    return SymbolClass(head) == ExprSymbolClass::None && (name.size() == 1 || !std::isupper(static_cast<unsigned char>(name[0])));
+    return SymbolClass(head) == ExprSymbolClass::None &&
+           (name.size() == 1 || !std::isupper(static_cast<unsigned char>(name[0])));
 }
 
 bool hasCalculation(ExprObject const* value)
@@ -243,31 +406,33 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
     std::vector<ExprRef> buttons;
     for (int i = 1; i <= question->length(); ++i) {
         const ExprRef action = MakeFunctionExpr("Algebra`Choose", MakeIntegerExpr(i));
-        buttons.push_back(MakeFunctionExpr(
-            "ButtonBox", MakeBoxes(question->part(i)),
-            MakeFunctionExpr(Symbol::RuleDelayed, MakeSymbolExpr("ButtonFunction"), action),
-            MakeRuleExpr(MakeSymbolExpr("Evaluator"), Symbol::Automatic),
-            MakeRuleExpr(MakeSymbolExpr("Appearance"), MakeStringExpr("DialogBox"))));
+        buttons.push_back(
+            MakeFunctionExpr("ButtonBox", MakeBoxes(question->part(i)),
+                             MakeFunctionExpr(Symbol::RuleDelayed, MakeSymbolExpr("ButtonFunction"), action),
+                             MakeRuleExpr(MakeSymbolExpr("Evaluator"), Symbol::Automatic),
+                             MakeRuleExpr(MakeSymbolExpr("Appearance"), MakeStringExpr("DialogBox"))));
         buttons.push_back(MakeStringExpr(" "));
     }
     const ExprRef row = MakeFunctionExpr("RowBox", MakeListExpr(std::span(buttons)));
-    const ExprRef cells =
-        MakeListExpr(MakeFunctionExpr(Symbol::Cell, MakeStringExpr("The result depends on what holds:"), MakeStringExpr("Text")),
-                     MakeFunctionExpr(Symbol::Cell, MakeFunctionExpr(Symbol::BoxData, row), MakeStringExpr("Text")));
+    const ExprRef cells = MakeListExpr(
+        MakeFunctionExpr(Symbol::Cell, MakeStringExpr("The result depends on what holds:"),
+                         MakeStringExpr("Text")),
+        MakeFunctionExpr(Symbol::Cell, MakeFunctionExpr(Symbol::BoxData, row), MakeStringExpr("Text")));
     const ExprRef window = kernel.ask(
-        "CallPacket", {MakeFunctionExpr("FrontEnd`NotebookPutReturnObject",
-                                        MakeFunctionExpr("Notebook", cells,
-                                                         MakeRuleExpr(MakeSymbolExpr("WindowTitle"), MakeStringExpr("Question")),
-                                                         ParseStringToExpr("WindowFrame -> \"ModelessDialog\""),
-                                                         ParseStringToExpr("WindowFrameElements -> {}"),
-                                                         ParseStringToExpr("WindowElements -> {}"),
-                                                         ParseStringToExpr("WindowToolbars -> {}"),
-                                                         ParseStringToExpr("WindowSize -> {420, 110}"),
-                                                         ParseStringToExpr("ShowCellBracket -> False"),
-                                                         ParseStringToExpr("Saveable -> False")))});
+        "CallPacket",
+        {MakeFunctionExpr(
+            "FrontEnd`NotebookPutReturnObject",
+            MakeFunctionExpr(
+                "Notebook", cells, MakeRuleExpr(MakeSymbolExpr("WindowTitle"), MakeStringExpr("Question")),
+                ParseStringToExpr("WindowFrame -> \"ModelessDialog\""),
+                ParseStringToExpr("WindowFrameElements -> {}"), ParseStringToExpr("WindowElements -> {}"),
+                ParseStringToExpr("WindowToolbars -> {}"), ParseStringToExpr("WindowSize -> {420, 110}"),
+                ParseStringToExpr("ShowCellBracket -> False"), ParseStringToExpr("Saveable -> False")))});
     if (!window->hasHead("NotebookObject"))
         return nullptr;
-    const auto close = [&] { kernel.ask("CallPacket", {MakeFunctionExpr("FrontEnd`NotebookClose", window)}); };
+    const auto close = [&] {
+        kernel.ask("CallPacket", {MakeFunctionExpr("FrontEnd`NotebookClose", window)});
+    };
     chosen = 0;
     try {
         while (chosen < 1 || chosen > question->length())

@@ -33,10 +33,12 @@ private:
 // Whether the algebra knows this function, under this name.
 bool IsAlgebraName(std::string_view name);
 std::vector<std::string_view> AlgebraNames();
-// Those that no table of this kernel has. What they are given stays as it is written, as far as it is unknown.
+// Those that no table of this kernel has. What they are given stays as it is written, as far as it is
+// unknown.
 void RegisterAlgebraFunctions();
 
-// The call with the values of what it is given. Where it asks for letters, these have none: solve(x^2 = 4, x).
+// The call with the values of what it is given. Where it asks for letters, these have none: solve(x^2 = 4,
+// x).
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
 
 // Whether all of it is mathematics, so that the algebra understands it.

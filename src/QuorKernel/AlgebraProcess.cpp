@@ -10,8 +10,8 @@
 #include <charconv>
 #include <cmath>
 #include <csignal>
-#include <fcntl.h>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <poll.h>
@@ -54,7 +54,8 @@ void appendReal(std::string& text, double value)
         return;
     }
     std::array<char, 32> digits;
-    const auto [end, error] = std::to_chars(digits.data(), digits.data() + digits.size(), value, std::chars_format::scientific);
+    const auto [end, error] =
+        std::to_chars(digits.data(), digits.data() + digits.size(), value, std::chars_format::scientific);
     text.append(digits.data(), end);
 }
 
@@ -140,11 +141,14 @@ private:
         return content;
     }
 
+    // Or a name all in capitals, which needs no bars.
     ExprRef readNumber()
     {
         const std::size_t length = std::min(text.find_first_of(" )"), text.size());
         const std::string_view token = text.substr(0, length);
         text.remove_prefix(length);
+        if (std::isalpha(static_cast<unsigned char>(token[0])))
+            return MakeSymbolExpr(token);
         if (token.find_first_of(".eE") == token.npos)
             return MakeNumberExpr(token);
         double value = 0;
@@ -290,7 +294,8 @@ ExprRef AlgebraProcess::receive(std::function<void()> const& wait)
                 return nullptr;
             const std::size_t before = arrived.size();
             arrived.append(block.data(), std::size_t(size));
-            for (std::size_t end = arrived.find('\n', before); end != arrived.npos; end = arrived.find('\n')) {
+            for (std::size_t end = arrived.find('\n', before); end != arrived.npos;
+                 end = arrived.find('\n')) {
                 const std::size_t start = arrived.substr(0, end).find("(|");
                 if (start != arrived.npos)
                     return TreeReader(std::string_view(arrived).substr(start, end - start)).read();

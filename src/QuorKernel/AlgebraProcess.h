@@ -1,6 +1,6 @@
-// The program that does algebra for this kernel. It knows nothing between two requests, so it can be ended and
-// started at any time. Expressions go to it and come back as trees; what becomes of them there is the business of
-// resources/Algebra.
+// The program that does algebra for this kernel. It knows nothing between two requests, so it can be ended
+// and started at any time. Expressions go to it and come back as trees; what becomes of them there is the
+// business of resources/Algebra.
 #pragma once
 
 #include "Expressions/ExprObject.h"
@@ -25,7 +25,8 @@ public:
 
     // Value[…], Question[…] or Message[…]; null when the process has ended, or takes more memory than it may.
     // While the answer is on its way `wait` is called, which may throw: then the process ends.
-    ExprRef ask(ExprObject const* expression, ExprObject const* assumptions, std::function<void()> const& wait);
+    ExprRef ask(ExprObject const* expression, ExprObject const* assumptions,
+                std::function<void()> const& wait);
 
 private:
     bool send(std::string_view text);

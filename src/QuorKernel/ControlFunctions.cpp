@@ -497,7 +497,7 @@ ExprRef constrainTime(ExprObject const* call, EvaluationData& data)
         return nullptr;
     const TimeLimit limit(seconds->realValue());
     try {
-        return valueOf(call->part(1), data);
+        return WithExactValues(valueOf(call->part(1), data).get());
     } catch (TimeOverSignal const& signal) {
         if (signal.limit != &limit)
             throw;

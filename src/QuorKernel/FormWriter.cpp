@@ -137,7 +137,8 @@ struct BoxPieces
     {
         // Constants of solutions: c₁.
         if (expression->isCallOf("C", 1) && expression->part(1)->isMachineInteger())
-            return meaning(MakeFunctionExpr("SubscriptBox", token("c"), MakeBoxes(expression->part(1))), expression);
+            return meaning(MakeFunctionExpr("SubscriptBox", token("c"), MakeBoxes(expression->part(1))),
+                           expression);
         if (expression->isCallOf("Abs", 1))
             return meaning(row({token("|"), MakeBoxes(expression->part(1)), token("|")}), expression);
         return expression->isCallOf("Sqrt", 1) ? MakeFunctionExpr("SqrtBox", MakeBoxes(expression->part(1)))
@@ -239,14 +240,17 @@ private:
         if (expression->isCallOf("Factorial", 1))
             return this->row({write(expression->part(1), precedenceOf("^") + 1), this->token("!")});
         if (isDerivative(expression->head()))
-            return this->row({write(expression->head()->part(1), precedenceOf("^") + 1),
-                              this->token(std::string(std::size_t(expression->head()->head()->partInteger(1)), '\'')),
-                              this->token("["), writeArguments(expression), this->token("]")});
-        const std::string_view name = Pieces::writesAsBooks && expression->head()->isSymbol() && expression->length() == 1
-                                          ? NameInBooks(expression->head()->text())
-                                          : std::string_view();
+            return this->row(
+                {write(expression->head()->part(1), precedenceOf("^") + 1),
+                 this->token(std::string(std::size_t(expression->head()->head()->partInteger(1)), '\'')),
+                 this->token("["), writeArguments(expression), this->token("]")});
+        const std::string_view name =
+            Pieces::writesAsBooks && expression->head()->isSymbol() && expression->length() == 1
+                ? NameInBooks(expression->head()->text())
+                : std::string_view();
         if (!name.empty() && FunctionMeantBy(name) == expression->head()->text())
-            return this->row({this->token(name), this->token("("), writeArguments(expression), this->token(")")});
+            return this->row(
+                {this->token(name), this->token("("), writeArguments(expression), this->token(")")});
         return this->row({write(expression->head(), precedenceOf("^") + 1), this->token("["),
                           writeArguments(expression), this->token("]")});
     }
@@ -255,9 +259,9 @@ private:
     static bool isDerivative(ExprObject const* head)
     {
         constexpr int mostPrimes = 9;
-        return head->kind() == ExprKind::Function && head->length() == 1 && head->head()->isCallOf("Derivative", 1) &&
-               head->head()->part(1)->isMachineInteger() && head->head()->partInteger(1) > 0 &&
-               head->head()->partInteger(1) <= mostPrimes;
+        return head->kind() == ExprKind::Function && head->length() == 1 &&
+               head->head()->isCallOf("Derivative", 1) && head->head()->part(1)->isMachineInteger() &&
+               head->head()->partInteger(1) > 0 && head->head()->partInteger(1) <= mostPrimes;
     }
 
     // x = 2 would give x a value, were it typed.

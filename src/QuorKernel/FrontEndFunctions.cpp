@@ -7,9 +7,9 @@
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
-#include "QuorKernel/SymbolNames.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/PlotOptions.h"
+#include "QuorKernel/SymbolNames.h"
 #include "QuorKernel/TableOptions.h"
 
 #include <algorithm>

@@ -39,9 +39,8 @@ ExprRef valueForFunction(ExprObject const* argument, Numbers numbers)
 ExprRef exactAnswer(ExprObject const* call, EvaluationData& data)
 {
     const auto [function, numbers] = calledFunction(call);
-    const ExprRef given = ExprMapParts(call, [numbers = numbers](ExprObject const* part) {
-        return valueForFunction(part, numbers);
-    });
+    const ExprRef given = ExprMapParts(
+        call, [numbers = numbers](ExprObject const* part) { return valueForFunction(part, numbers); });
     const Temporarily exact(Kernel::running().keepsExact, numbers == Numbers::Exact);
     if (ExprRef value = function(given.get(), data))
         return value;

@@ -180,11 +180,13 @@ ExprRef callOfOperator(ExprObject const* read)
     const std::vector<ExprRef> operands = ArgumentsOf(read);
     auto const* const call = std::ranges::find(calls, head, &OperatorCall::head);
     if (call != std::end(calls))
-        return IsFunctionName(call->function) ? MakeFunctionExpr(MakeSymbolExpr(call->function), std::span(operands))
-                                              : nullptr;
+        return IsFunctionName(call->function)
+                   ? MakeFunctionExpr(MakeSymbolExpr(call->function), std::span(operands))
+                   : nullptr;
     const bool isDerivative = head.starts_with("_'") && head.find_first_not_of('\'', 1) == head.npos;
     return isDerivative && Kernel::running().algebra.isInstalled()
-               ? MakeFunctionExpr(MakeFunctionExpr("Derivative", MakeIntegerExpr(int(head.size()) - 1)), operands[0])
+               ? MakeFunctionExpr(MakeFunctionExpr("Derivative", MakeIntegerExpr(int(head.size()) - 1)),
+                                  operands[0])
                : nullptr;
 }
 
@@ -921,9 +923,9 @@ ExprRef readFraction(ExprObject const* box)
     const ExprRef variable = function ? behindDifferential(box->part(2)) : nullptr;
     if (!variable || variable == Symbol::Null)
         return divide(ReadBoxes(box->part(1)), ReadBoxes(box->part(2)));
-    return function == Symbol::Null
-               ? functionOfSlot(MakeFunctionExpr("D", MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1)), variable))
-               : MakeFunctionExpr("D", function, variable);
+    return function == Symbol::Null ? functionOfSlot(MakeFunctionExpr(
+                                          "D", MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1)), variable))
+                                    : MakeFunctionExpr("D", function, variable);
 }
 
 // sin²(x) is the square of the call, and sin⁻¹(x) the inverse function.

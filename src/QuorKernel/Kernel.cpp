@@ -316,11 +316,12 @@ void Kernel::answerInput(ExprObject const* input)
     if (reports == reportsBefore && !keepsExact)
         value = GatherNumbers(value.get());
     outputs.push_back(value);
+    const bool isUnderstood = keepsExact && reports == reportsBefore;
     if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(input).get());
         remark && reports == reportsBefore)
         report("General", remark->tag, remark->text);
     // What was not understood is no answer to itself.
-    if (reports == reportsBefore || value != debugger.unmarked(input))
+    if (isUnderstood || reports == reportsBefore || value != debugger.unmarked(input))
         sendResult(value.get());
 }
 

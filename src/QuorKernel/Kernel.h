@@ -72,7 +72,8 @@ public:
 
     SymbolValues values;
     Algebra algebra;
-    // Whether 1/3 is a third: in what the user evaluates, but for plots and all else that takes decimal numbers.
+    // Whether 1/3 is a third: in what the user evaluates, but for plots and all else that takes decimal
+    // numbers.
     bool keepsExact = false;
     DynamicObjects dynamics;
     ModuleUses moduleUses{values};

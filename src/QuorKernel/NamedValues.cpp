@@ -63,11 +63,7 @@ constexpr struct
     std::u16string_view sign;
     std::string_view name;
 } Signs[] = {
-    {u"\u00B0", "Degree"},
-    {u"\u03C0", "Pi"},
-    {u"\u221E", "Infinity"},
-    {u"\u2147", "E"},
-    {u"\u2148", "I"},
+    {u"\u00B0", "Degree"}, {u"\u03C0", "Pi"}, {u"\u221E", "Infinity"}, {u"\u2147", "E"}, {u"\u2148", "I"},
 };
 
 }

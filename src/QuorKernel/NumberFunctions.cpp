@@ -165,7 +165,8 @@ ExprRef multiply(ExprObject const* call, EvaluationData& data)
         (isDivisor ? divisor : dividend) *= value->realValue();
     }
     const double quotient = dividend / divisor;
-    const bool isWhole = areIntegers && quotient == std::trunc(quotient) && std::abs(dividend) <= largestExact;
+    const bool isWhole =
+        areIntegers && quotient == std::trunc(quotient) && std::abs(dividend) <= largestExact;
     const bool staysExact = keepsExact() && areIntegers && !isWhole;
     if (areNumbers && std::isfinite(quotient) && !staysExact)
         return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
@@ -320,7 +321,8 @@ ExprRef numericValue(ExprObject const* call, EvaluationData&)
                            call->partInteger(2) > 0 && call->partInteger(2) <= mostDigits;
     if (call->length() != 1 && !hasDigits)
         return nullptr;
-    const ExprRef value = asReal((keepsExact() ? WithDecimals(call->part(1)) : EvaluateConstants(call->part(1))).get());
+    const ExprRef value =
+        asReal((keepsExact() ? WithDecimals(call->part(1)) : EvaluateConstants(call->part(1))).get());
     if (keepsExact() && !value->isNumber())
         return nullptr;
     return hasDigits ? withDigits(value.get(), call->partInteger(2)) : value;

@@ -464,7 +464,8 @@ std::string TextOnUnknownFunction(std::string_view name)
             const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));
             std::string meant(known);
             if (isSmall)
-                std::ranges::transform(meant, meant.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+                std::ranges::transform(meant, meant.begin(),
+                                       [](unsigned char c) { return char(std::tolower(c)); });
             return text + " " + meant + " is one.";
         }
     return text;
@@ -477,7 +478,8 @@ std::string WhyUnset(ExprObject const* unset)
     return name + " has no value" + (meant ? "; the number is written " + std::string(meant->name) : "");
 }
 
-// Of what the algebra has worked out, where letters stand for themselves: e^x has another derivative than E^x.
+// Of what the algebra has worked out, where letters stand for themselves: e^x has another derivative than
+// E^x.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
     // sqroot(4) is a product of two numbers, one of which has no value.

@@ -21,10 +21,10 @@ struct BookName
 };
 // Those that books write otherwise than in small letters come first.
 constexpr BookName bookNames[] = {
-    {"ln", "Log"},         {"lg", "Log10"},       {"exp", "Exp"},        {"sin", "Sin"},
-    {"cos", "Cos"},        {"tan", "Tan"},        {"cot", "Cot"},        {"sec", "Sec"},
-    {"csc", "Csc"},        {"sinh", "Sinh"},      {"cosh", "Cosh"},      {"tanh", "Tanh"},
-    {"coth", "Coth"},      {"arcsin", "ArcSin"},  {"arccos", "ArcCos"},  {"arctan", "ArcTan"},
+    {"ln", "Log"},          {"lg", "Log10"},        {"exp", "Exp"},        {"sin", "Sin"},
+    {"cos", "Cos"},         {"tan", "Tan"},         {"cot", "Cot"},        {"sec", "Sec"},
+    {"csc", "Csc"},         {"sinh", "Sinh"},       {"cosh", "Cosh"},      {"tanh", "Tanh"},
+    {"coth", "Coth"},       {"arcsin", "ArcSin"},   {"arccos", "ArcCos"},  {"arctan", "ArcTan"},
     {"arcsinh", "ArcSinh"}, {"arccosh", "ArcCosh"}, {"arctanh", "ArcTanh"}};
 
 bool isInName(char c)
@@ -117,7 +117,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
         char sign = source[at];
         if (sign == '(') {
             const std::string_view name = nameBefore(source, at);
-            const std::string function = name.empty()                          ? std::string()
+            const std::string function = name.empty()                        ? std::string()
                                          : isCallableOperand(name, operands) ? std::string(name)
                                                                              : FunctionMeantBy(name);
             areCalls.push_back(!function.empty());
@@ -151,7 +151,8 @@ std::string WithIntegralCalls(std::string_view source)
         return std::string(source);
     std::string_view integrand = rest.substr(0, end);
     std::string limits;
-    if (const std::size_t brace = integrand.find_first_not_of(' '); brace != integrand.npos && integrand[brace] == '{') {
+    if (const std::size_t brace = integrand.find_first_not_of(' ');
+        brace != integrand.npos && integrand[brace] == '{') {
         const std::size_t close = integrand.find('}', brace);
         if (close == integrand.npos)
             return std::string(source);

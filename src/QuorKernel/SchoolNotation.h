@@ -16,8 +16,8 @@ std::string FunctionMeantBy(std::string_view written);
 // How books write a function of the kernel; empty where they have no name for it.
 std::string_view NameInBooks(std::string_view function);
 
-// Names before round brackets that are functions get square ones. Among the operands that stand for boxes, functions
-// are called, too: sin²(x).
+// Names before round brackets that are functions get square ones. Among the operands that stand for boxes,
+// functions are called, too: sin²(x).
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
 // What stands between ∫ and ⅆx becomes a call of Integrate. Limits stand behind the sign, as {0, 1}.
 std::string WithIntegralCalls(std::string_view source);

@@ -12,8 +12,8 @@
 #include <random>
 #include <sstream>
 
-// Exercises out of textbooks, typed as people type them. What the kernel answers is checked by numbers at random
-// points, never by its text.
+// Exercises out of textbooks, typed as people type them. What the kernel answers is checked by numbers at
+// random points, never by its text.
 
 namespace {
 
@@ -33,44 +33,55 @@ struct Answer
 {
     std::string messages;
     ExprRef value; // null when there is none
+    ExprRef boxes; // as it is shown
 };
 
 class Student
 {
 public:
-    Student()
-    {
-        kernel.receiveUntil("InputNamePacket");
-    }
+    Student() { kernel.receiveUntil("InputNamePacket"); }
 
     Answer answerTo(std::string const& input)
     {
-        kernel.send(MakeFunctionExpr("EnterTextPacket", linkString(input)));
-        Answer answer;
-        bool hasValue = false;
-        for (;;) {
-            const ExprRef packet = kernel.receive();
-            if (!packet || packet->hasHead("InputNamePacket"))
-                break;
-            hasValue = hasValue || packet->hasHead("ReturnExpressionPacket");
-            if (packet->hasHead("CallPacket")) // there is no window for questions
-                kernel.send(MakeFunctionExpr("ReturnPacket", Symbol::Failed));
-            if (packet->hasHead("TextPacket"))
-                answer.messages += packet->text(1);
-        }
-        if (hasValue)
-            answer.value = valueOf(MakeFunctionExpr("Out"));
-        return answer;
+        return answerTo(MakeFunctionExpr("EnterTextPacket", linkString(input)));
+    }
+
+    // An output that was copied into the next input.
+    Answer answerToBoxes(ExprRef const& boxes)
+    {
+        return answerTo(MakeFunctionExpr("EnterExpressionPacket",
+                                         MakeFunctionExpr("MakeExpression", boxes, Symbol::StandardForm)));
     }
 
     // As it is written, and not evaluated.
     ExprRef read(std::string const& formula)
     {
-        const ExprRef held = valueOf(MakeFunctionExpr("ToExpression", linkString("HoldComplete[" + formula + "]")));
+        const ExprRef held =
+            valueOf(MakeFunctionExpr("ToExpression", linkString("HoldComplete[" + formula + "]")));
         return held && held->length() ? ExprRef(held->part(1)) : ExprRef(Symbol::Failed);
     }
 
 private:
+    Answer answerTo(ExprRef const& packetOfInput)
+    {
+        kernel.send(packetOfInput);
+        Answer answer;
+        for (;;) {
+            const ExprRef packet = kernel.receive();
+            if (!packet || packet->hasHead("InputNamePacket"))
+                break;
+            if (packet->hasHead("ReturnExpressionPacket"))
+                answer.boxes = packet->part(1);
+            if (packet->hasHead("CallPacket")) // there is no window for questions
+                kernel.send(MakeFunctionExpr("ReturnPacket", Symbol::Failed));
+            if (packet->hasHead("TextPacket"))
+                answer.messages += packet->text(1);
+        }
+        if (answer.boxes)
+            answer.value = valueOf(MakeFunctionExpr("Out"));
+        return answer;
+    }
+
     static ExprRef linkString(std::string const& text) { return MakeStringExprFromUnicode(FromUTF8(text)); }
 
     ExprRef valueOf(ExprRef const& expression)
@@ -98,7 +109,8 @@ std::vector<Point> pointsFor(std::vector<ExprObject const*> const& formulas)
     std::vector<Point> points(count);
     for (std::string const& variable : variables)
         for (Point& point : points)
-            if (const Complex constant = test::valueAt(MakeSymbolExpr(variable).get(), {}); std::isnan(constant.real()))
+            if (const Complex constant = test::valueAt(MakeSymbolExpr(variable).get(), {});
+                std::isnan(constant.real()))
                 point[variable] = size(random);
     return points;
 }
@@ -146,7 +158,8 @@ bool satisfies(ExprObject const* solution, ExprObject const* equation)
                 return false;
         return true;
     }
-    const std::vector<ExprRef> values = solution->isList() ? ArgumentsOf(solution) : std::vector{ExprRef(solution)};
+    const std::vector<ExprRef> values =
+        solution->isList() ? ArgumentsOf(solution) : std::vector{ExprRef(solution)};
     for (Point point : pointsFor({solution, equation})) {
         const Point given = point;
         for (ExprRef const& value : values)
@@ -207,8 +220,9 @@ bool isRight(Answer const& answer, std::vector<std::string> const& exercise, Stu
         return solvesDifferentialEquation(value, wanted.get());
     const bool isCounted = exercise.size() < 4 || value->length() == std::stoi(exercise[3]);
     return check == "satisfies" && isCounted && value->length() > 0 &&
-           std::ranges::all_of(ArgumentsOf(value),
-                               [&](ExprRef const& solution) { return satisfies(solution.get(), wanted.get()); });
+           std::ranges::all_of(ArgumentsOf(value), [&](ExprRef const& solution) {
+               return satisfies(solution.get(), wanted.get());
+           });
 }
 
 }
@@ -224,7 +238,60 @@ TEST(Exercises, HaveTheRightAnswers)
         const std::vector<std::string> exercise = columnsOf(line);
         const Answer answer = student.answerTo(exercise[0]);
         EXPECT_TRUE(isRight(answer, exercise, student))
-            << line << "\n  " << answer.messages << "\n  " << (answer.value ? answer.value->debugPrint() : "no value");
+            << line << "\n  " << answer.messages << "\n  "
+            << (answer.value ? answer.value->debugPrint() : "no value");
+    }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
+namespace {
+
+// What people might type, in letters that stand for anything.
+std::string randomFormula(std::mt19937& random, int depth)
+{
+    const auto choose = [&](int count) { return int(random() % unsigned(count)); };
+    if (depth == 0 || choose(5) == 0)
+        return std::vector<std::string>{"x", "y", "2", "3", "7", "1/2", "Pi", "a"}[std::size_t(choose(8))];
+    const std::string a = randomFormula(random, depth - 1), b = randomFormula(random, depth - 1);
+    switch (choose(9)) {
+    case 0:
+        return "(" + a + " + " + b + ")";
+    case 1:
+        return "(" + a + " - " + b + ")";
+    case 2:
+        return a + " " + b;
+    case 3:
+        return "(" + a + ")/(" + b + ")";
+    case 4:
+        return "(" + a + ")^" + std::to_string(choose(4) + 1);
+    case 5:
+        return "sqrt(" + a + ")";
+    case 6:
+        return "sin(" + a + ")";
+    case 7:
+        return "abs(" + a + ")";
+    default:
+        return "exp(x/2)";
+    }
+}
+
+}
+
+TEST(Results, KeepTheirValueAlsoInTheNextInput)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    Student student;
+    std::mt19937 random(20);
+    for (int i = 0; i < 80; ++i) {
+        const std::string formula = randomFormula(random, 3);
+        const Answer answer = student.answerTo(formula);
+        if (!answer.value) // 1/(x - x)
+            continue;
+        const std::string shown = formula + "\n  " + answer.boxes->debugPrint();
+        EXPECT_TRUE(isSameEverywhere(answer.value.get(), student.read(formula).get())) << shown;
+        const Answer again = student.answerToBoxes(answer.boxes);
+        EXPECT_TRUE(again.value && isSameEverywhere(again.value.get(), answer.value.get()))
+            << shown << "\n  " << again.messages;
     }
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }

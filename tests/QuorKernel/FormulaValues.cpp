@@ -102,8 +102,8 @@ Complex valueOfKnown(ExprObject const* call, Point const& point, KnownFunction c
     const bool isDerivative = !call->head()->isAtom();
     Point there = point;
     there[known.variable] = valueAt(call->part(1), point);
-    return derivativeAt(known.value.get(), known.variable, isDerivative ? call->head()->head()->partInteger(1) : 0,
-                        there);
+    return derivativeAt(known.value.get(), known.variable,
+                        isDerivative ? call->head()->head()->partInteger(1) : 0, there);
 }
 
 bool isCallOfKnown(ExprObject const* call, KnownFunction const* known)
