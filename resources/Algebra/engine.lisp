@@ -512,7 +512,7 @@
 
 ; Nobody waits for what is loaded while nothing is asked. After a pause, so that questions come first.
 (defun load-while-idle ()
-  (loop repeat 400 do (when (or (null *later*) (listen *standard-input*)) (return-from load-while-idle)) (sleep 0.005))
+  (loop repeat 1000 do (when (or (null *later*) (listen *standard-input*)) (return-from load-while-idle)) (sleep 0.002))
   (need (car *later*))
   (load-while-idle))
 

@@ -224,6 +224,21 @@ double tangent(double angle)
     return std::abs(value) < pole ? value : std::nan("");
 }
 
+double cotangent(double angle)
+{
+    return 1 / std::tan(angle);
+}
+
+double secant(double angle)
+{
+    return 1 / std::cos(angle);
+}
+
+double cosecant(double angle)
+{
+    return 1 / std::sin(angle);
+}
+
 // Whole where the argument and the value are.
 template <double (*function)(double)>
 ExprRef applyFunction(ExprObject const* call, EvaluationData&)
@@ -442,6 +457,17 @@ constexpr FunctionRow rows[] = {
     {"ArcSin", entryByEntry<applyFunction<std::asin>>},
     {"ArcCos", entryByEntry<applyFunction<std::acos>>},
     {"ArcTan", entryByEntry<applyFunction<std::atan>>},
+    {"Cot", entryByEntry<applyFunction<cotangent>>},
+    {"Sec", entryByEntry<applyFunction<secant>>},
+    {"Csc", entryByEntry<applyFunction<cosecant>>},
+    {"Sinh", entryByEntry<applyFunction<std::sinh>>},
+    {"Cosh", entryByEntry<applyFunction<std::cosh>>},
+    {"Tanh", entryByEntry<applyFunction<std::tanh>>},
+    {"ArcSinh", entryByEntry<applyFunction<std::asinh>>},
+    {"ArcCosh", entryByEntry<applyFunction<std::acosh>>},
+    {"ArcTanh", entryByEntry<applyFunction<std::atanh>>},
+    {"Erf", entryByEntry<applyFunction<std::erf>>},
+    {"Gamma", entryByEntry<applyFunction<std::tgamma>>},
     {"Min", extreme<false>},
     {"Max", extreme<true>},
     {"N", numericValue},

@@ -8,6 +8,7 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
@@ -138,19 +139,9 @@ Remark remarkOnBrackets()
 
 Remark remarkOnSpelling(std::string const& name)
 {
-    return {"brackets", "Functions are written with a capital letter and square brackets: " + name +
-                            (name == "Log" ? "[x], or Log10[x] to the base 10." : "[x].")};
-}
-
-// sin(30) reads as a product, wherever it stands: 2/sin(30) is 2*30/sin. A letter is a factor, but for N.
-std::optional<Remark> remarkOnWrittenCall(std::string_view name)
-{
-    const std::string capital = withCapital(name);
-    const bool isFunction =
-        (name.size() > 1 || name == capital) && (isCalledFunction(capital) || IsFunctionName(capital));
-    return isFunction && Kernel::running().writtenCalls.contains(name)
-               ? std::optional(remarkOnSpelling(capital))
-               : std::nullopt;
+    const std::string_view inBooks = NameInBooks(name);
+    return {"brackets", "What a function is given stands in brackets: " +
+                            (inBooks.empty() ? name : std::string(inBooks)) + "(x)."};
 }
 
 // f[1,5] may be meant as f[1.5].
@@ -505,7 +496,7 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
     if (meant && meant->typed.size() >= fewestLetters)
         return remarkOnConstant(*meant);
     if (value->isSymbol())
-        return remarkOnWrittenCall(value->text());
+        return std::nullopt;
     if (value->isCallOf(Symbol::Slot))
         return Remark{"slot",
                       "# stands for what is given to a function that ends with &. A remark is written "
@@ -532,8 +523,7 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
     if (input->isSymbol()) {
         const ExprRef value = Kernel::running().values.get(input).expression;
         if (!value)
-            return isCalledFunction(withCapital(input->text())) ? remarkOnWrittenCall(input->text())
-                                                                : std::nullopt;
+            return std::nullopt;
         const bool isCall = value->isCallOf(Symbol::Function) &&
                             Kernel::running().writtenCalls.contains(std::string_view(input->text()));
         return isCall ? std::optional(remarkOnBrackets()) : std::nullopt;

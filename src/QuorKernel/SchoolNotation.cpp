@@ -78,6 +78,12 @@ bool isCallableOperand(std::string_view name, std::span<ExprRef const> operands)
     return index < operands.size() && operands[index]->isCallOf(Symbol::Function);
 }
 
+// Also where the algebra is missing: whoever asks for it learns what to install.
+bool isKnownFunction(std::string_view name)
+{
+    return IsFunctionName(name) || IsAlgebraName(name);
+}
+
 }
 
 std::string FunctionMeantBy(std::string_view written)
@@ -85,16 +91,17 @@ std::string FunctionMeantBy(std::string_view written)
     const ExprRef symbol = SymbolOfInput(written, Kernel::running().currentContext);
     if (Kernel::running().values.get(symbol.get()).expression)
         return isFunctionOfUser(symbol.get()) ? std::string(written) : std::string();
-    if (IsFunctionName(written))
+    if (isKnownFunction(written))
         return std::string(written);
     if (written.size() < 2)
         return {};
     auto const* const book = std::ranges::find(bookNames, written, &BookName::written);
-    if (book != std::end(bookNames) && IsFunctionName(book->function))
+    if (book != std::end(bookNames) && isKnownFunction(book->function))
         return std::string(book->function);
-    for (const std::string_view name : FunctionNames())
-        if (name.size() == written.size() && inSmallLetters(name) == written)
-            return std::string(name);
+    for (auto const& names : {FunctionNames(), AlgebraNames()})
+        for (const std::string_view name : names)
+            if (name.size() == written.size() && inSmallLetters(name) == written)
+                return std::string(name);
     return {};
 }
 
