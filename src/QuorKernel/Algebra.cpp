@@ -213,7 +213,7 @@ constexpr MessageText messages[] = {
     {"failed", "This can't be worked out."},
     {"inequality", "Only equations can be solved, no inequalities."},
     {"list", "This needs a list of values: {1, 2, 6}."},
-    {"memory", "This takes too much memory."},
+    {"memory", "This ended without an answer. It may take too much memory."},
     {"noantiderivative", "No formula is known that has this derivative."},
     {"noderivative", "No derivative is known for this."},
     {"nodifferential", "This is no differential equation for that function."},

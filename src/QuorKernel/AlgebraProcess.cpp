@@ -207,6 +207,8 @@ bool AlgebraProcess::isInstalled()
 
 void AlgebraProcess::start()
 {
+    if (process > 0 && ::waitpid(process, nullptr, WNOHANG) == process)
+        process = -1; // somebody has ended it meanwhile
     if (process > 0 || !isInstalled())
         return;
     int in[2], out[2];
