@@ -14,6 +14,7 @@ struct Registered
 {
     EvaluatorFunction function;
     Numbers numbers;
+    bool isOfAlgebra; // which takes its arguments as they are
 };
 
 std::map<std::string_view, Registered>& registered()
@@ -38,7 +39,7 @@ ExprRef valueForFunction(ExprObject const* argument, Numbers numbers)
 // Exact numbers as far as the function takes them, else their decimals.
 ExprRef exactAnswer(ExprObject const* call, EvaluationData& data)
 {
-    const auto [function, numbers] = calledFunction(call);
+    const auto [function, numbers, isOfAlgebra] = calledFunction(call);
     const ExprRef given = ExprMapParts(
         call, [numbers = numbers](ExprObject const* part) { return valueForFunction(part, numbers); });
     const Temporarily exact(Kernel::running().keepsExact, numbers == Numbers::Exact);
@@ -57,8 +58,9 @@ ExprRef heldAnswer(ExprObject const* call, EvaluationData& data)
 // A call that nobody could evaluate is no value: who gets an answer about it, such as its length, is told.
 ExprRef answer(ExprObject const* call, EvaluationData& data)
 {
-    const bool isExact = Kernel::running().keepsExact && !IsAlgebraName(call->head()->text());
-    ExprRef value = isExact ? exactAnswer(call, data) : calledFunction(call).function(call, data);
+    Registered const& called = calledFunction(call);
+    const bool isExact = !called.isOfAlgebra && Kernel::running().keepsExact;
+    ExprRef value = isExact ? exactAnswer(call, data) : called.function(call, data);
     for (int i = 1; value && i <= call->length(); ++i)
         if (ExprObject const* const given = call->part(i);
             !given->isAtom() && !given->isList() && !given->isRule() && !value->contains(given))
@@ -73,7 +75,7 @@ void RegisterFunctions(std::span<FunctionRow const> rows, Numbers numbers)
     for (FunctionRow const& row : rows) {
         const EvaluatorFunction held = numbers == Numbers::Exact ? row.function : heldAnswer;
         RegisterEvaluatorFunction(row.name, row.hold ? held : answer, row.hold);
-        registered()[row.name] = {row.function, numbers};
+        registered()[row.name] = {row.function, numbers, IsAlgebraName(row.name)};
     }
 }
 

@@ -171,7 +171,8 @@ ExprRef multiply(ExprObject const* call, EvaluationData& data)
     if (areNumbers && std::isfinite(quotient) && !staysExact)
         return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
     const ExprRef product = MakeFunctionExpr(Symbol::Times, std::span(factors));
-    const bool isOfMatrices = keepsExact() && std::ranges::count_if(factors, isTable, &ExprRef::get) > 0 &&
+    const bool isOfMatrices = !areNumbers && keepsExact() &&
+                              std::ranges::count_if(factors, isTable, &ExprRef::get) > 0 &&
                               std::ranges::count_if(factors, &ExprObject::isList, &ExprRef::get) > 1;
     ExprRef value = areNumbers || isOfMatrices ? nullptr : calculateOthers(product.get());
     return value ? value : product;
