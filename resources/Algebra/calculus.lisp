@@ -6,8 +6,12 @@
 ; {x, 0, 1}, or x alone.
 (defun range-of (range) (if (is-list range) (cdr range) (list range)))
 
+; Who names no letter means the only one.
+(defun only-letter (f)
+  (let ((letters (variables-in f))) (if (and letters (null (cdr letters))) (car letters) (refuse "unknown-missing"))))
+
 (define |D| (f &rest variables)
-  (dolist (variable variables f)
+  (dolist (variable (or variables (list (only-letter f))) f)
     (let ((range (range-of variable)))
       (cond ((is-list (car range)) (setq f (make-list-of (mapcar (lambda (v) (derivative f v 1)) (cdar range)))))
             ((eql (cadr range) 0))
@@ -38,7 +42,7 @@
 (define |Integrate| (f &rest ranges-and-options)
   (let ((ranges (remove-if (lambda (r) (is-call r 'rule)) ranges-and-options)))
     (with-options (remove-if-not (lambda (r) (is-call r 'rule)) ranges-and-options)
-      (unless ranges (refuse "unknown-missing"))
+      (unless ranges (setq ranges (list (only-letter f))))
       ; The last range is the innermost one.
       (dolist (range (reverse ranges) f)
         (setq f (if (is-list range) (definite-integral f (letter (cadr range)) (caddr range) (cadddr range))
@@ -305,6 +309,7 @@
     (and (> good 0) (= bad 0))))
 
 (define |NIntegrate| (f range)
+  (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|NIntegrate|))
   (setq *has-decimals* t)
   (multiple-value-bind (number is-sure) (number-of-integral f (letter (cadr range)) (caddr range) (cadddr range))
     (cond ((eq number 'diverges) (refuse "diverges")) (is-sure number) (t (refuse "unsure")))))
@@ -312,6 +317,7 @@
 ; Limits.
 
 (define |Limit| (f place &rest options)
+  (unless (and (is-call place 'rule 'mequal 'mlist) (cddr place)) (refuse "arguments" '|Limit|))
   (let* ((x (letter (cadr place))) (at (caddr place)) (side (side-of options)))
     (with-options options (limit-at f x at side))))
 (know-name '|Direction|)
@@ -374,6 +380,7 @@
 ; Series.
 
 (define |Series| (f range)
+  (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|Series|))
   (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
          (series (attempted '$taylor f x at order)) (plain-series (and series (plain series))))
     (unless (and plain-series (is-series plain-series f x at order)) (refuse "unsure"))
@@ -419,8 +426,9 @@
           (unless to (refuse "range"))
           (setq f (funcall one f (letter (cadr range)) from to)))))))
 
-(define |Sum| (f &rest ranges) (iterated f ranges 'sum-of))
-(define |Product| (f &rest ranges) (iterated f ranges 'product-of))
+; Of a list, or over a range.
+(define |Sum| (f &rest ranges) (if (or ranges (not (is-list f))) (iterated f ranges 'sum-of) (sum-of-all (cdr f))))
+(define |Product| (f &rest ranges) (if (or ranges (not (is-list f))) (iterated f ranges 'product-of) (product-of-all (cdr f))))
 
 (defun terms-of (f k from to) (loop for i from from to to collect (plain (maxima-substitute i k f))))
 

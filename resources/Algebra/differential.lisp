@@ -2,6 +2,29 @@
 (in-package :maxima)
 
 ; DSolve[{y'[x] == y[x], y[0] == 1}, y[x], x]. Inside, y[x] and its derivatives are letters where numbers are asked for.
+; In trees that were typed, y and y'' may stand for y[x] and y''[x], and who writes y[x] has named both y and x.
+(defun with-variable-of-functions (tree)
+  (destructuring-bind (equations &optional functions variable) (cdr tree)
+    (let* ((wanted (cond (functions) ((slope-in equations)) (t (refuse "nodifferential"))))
+           (all (if (and (consp wanted) (eq (car wanted) '|List|)) (cdr wanted) (list wanted)))
+           (names (mapcar (lambda (f) (if (consp f) (car f) f)) all))
+           (x (or variable (some (lambda (f) (and (consp f) (cadr f))) all) (refuse "differential-variable"))))
+      (labels ((called (e)
+                 (cond ((and (symbolp e) (member e names)) (list e x))
+                       ((atom e) e)
+                       ; y(1 - y) is a product: no function is given itself.
+                       ((and (member (car e) names) (some #'holds-name (cdr e))) (list '|Times| (list (car e) x) (called (cadr e))))
+                       ((and (consp (car e)) (eq (caar e) '|Derivative|)) (if (member (cadr e) names) (list e x) e))
+                       (t (cons (car e) (mapcar #'called (cdr e))))))
+               (holds-name (e) (if (atom e) (member e names) (some #'holds-name e))))
+        (list (car tree) (called equations) (if (consp wanted) (if (eq (car wanted) '|List|) (called wanted) wanted) (called wanted)) x)))))
+; The function whose derivative stands there, as y[x] or as y.
+(defun slope-in (e)
+  (cond ((atom e) nil)
+        ((and (consp (car e)) (eq (caar e) '|Derivative|)) (cadr e))
+        ((and (consp (car e)) (consp (caar e)) (eq (caaar e) '|Derivative|)) (list (cadar e) (cadr e)))
+        (t (some 'slope-in (cdr e)))))
+
 (define |DSolve| (equations functions variable)
   (let* ((x (letter variable)) (all (equations-of equations))
          (wanted (if (is-list functions) (cdr functions) (list functions)))
@@ -9,11 +32,10 @@
          (rules (remove-if-not (lambda (e) (is-about e unknowns x)) all))
          (conditions (remove-if (lambda (e) (is-about e unknowns x)) all)))
     (unless rules (refuse "nodifferential"))
-    (let ((values (if (cdr unknowns) (solve-differentials rules conditions unknowns x)
-                      (list (solve-differential (car rules) conditions (car unknowns) x)))))
-      (setq *rises* nil)
-      (let ((solutions (mapcar (lambda (f value) (list '(mequal simp) (if (symbolp f) (list (list (function-of (get f 'head))) x) f) value)) wanted values)))
-        (if (is-list functions) (make-list-of solutions) (car solutions))))))
+    (flet ((solution (f value) (list '(mequal simp) f value)))
+      (if (cdr unknowns) (make-list-of (mapcar #'solution wanted (solve-differentials rules conditions unknowns x)))
+          (let ((solutions (mapcar (lambda (value) (solution (car wanted) value)) (solve-differential (car rules) conditions (car unknowns) x))))
+            (if (or (cdr solutions) (is-list functions)) (make-list-of solutions) (car solutions)))))))
 
 (defun unknown-calls (e unknowns &optional found)
   (cond ((atom e) found)
@@ -45,23 +67,26 @@
   (let ((put (attempt (with-function rule name value x))))
     (and put (are-same (cadr put) (caddr put) :tolerance 1d-6 :only-positive t))))
 
+; All that solve it: y y' = x has one above the axis and one below.
 (defun solve-differential (rule conditions name x)
   (let* ((*is-generic* t) (letter (variable-of name)) (order (reduce 'max (mapcar 'order-of (unknown-calls rule (list name)))))
          (equation (with-nouns rule name letter x))
-         (general (or (linear-solution rule name x order)
-                      (and (<= order 2) (from-ode2 equation letter x)))))
-    (dolist (candidate general (refuse "unsolved"))
-      (let ((value (with-plain-constants candidate)))
-        (when (is-solution-of-differential rule name value x)
-          (return (if conditions (with-conditions value conditions name x rule) (by-constants value))))))))
+         (general (or (attempt (linear-solution rule name x order)) (and (<= order 2) (from-ode2 equation letter x))))
+         (right (remove-if-not (lambda (value) (is-solution-of-differential rule name value x)) (mapcar 'with-plain-constants general))))
+    (unless right (refuse "unsolved"))
+    (if (null conditions) (mapcar 'by-constants right)
+        (or (loop for value in right
+                  for outcome = (catch 'refused (list 'found (with-conditions value conditions name x rule)))
+                  when (eq (car outcome) 'found) collect (cadr outcome))
+            (refuse "unsolved")))))
 
 ; Each constant has one term, in its simplest form.
 (defun by-constants (value)
-  (let* ((whole ($expand value)) (constants (constants-in whole))
-         (is-linear (every (lambda (c) (eql 1 ($hipow whole c))) constants)))
-    (if (not is-linear) (simplest value)
-        (plus (simplest (maxima-sublist-zero whole constants) :ways '($trigsimp $ratsimp $expand $factor))
-              (sum-of-all (mapcar (lambda (c) (times c (simplest ($ratcoef whole c)))) constants))))))
+  (let* ((whole ($expand value)) (constants (constants-in whole)) (alone (attempt (maxima-sublist-zero whole constants)))
+         (factors (mapcar (lambda (c) ($ratcoef whole c)) constants)))
+    (if (and alone (eql 0 (plain ($ratsimp (difference whole (apply 'plus alone (mapcar 'times constants factors)))))))
+        (apply 'plus (simplest alone :ways '($trigsimp $ratsimp $expand $factor)) (mapcar (lambda (c f) (times c (simplest f))) constants factors))
+        (simplest value))))
 
 (defun from-ode2 (equation y x)
   (let ((solved (attempted '$ode2 equation y x)))
@@ -75,7 +100,7 @@
   (let ((solved (and equation (let (($solveradcan t)) (attempted '$solve equation y)))))
     (and solved (mapcar 'caddr (remove-if-not (lambda (s) (is-explicit s y)) (cdr solved))))))
 (defun with-exponentials (equation)
-  (let ((contracted (attempted '$logcontract (difference-of equation))))
+  (let ((contracted (attempted '$logcontract ($expand (plain ($num ($ratsimp (difference-of equation))))))))
     (and contracted (list '(mequal simp) (plain (attempted '$radcan (raised '$%e contracted))) 1))))
 
 ; %c, %k1 and %k2 are all called alike, and E^(C + x) is C E^x, with any C.
@@ -95,7 +120,8 @@
          (difference (difference-of rule)) (put difference))
     (dolist (call (unknown-calls difference (list name))) (setq put (put-letter call (nth (order-of call) letters) put)))
     (setq put ($expand put))
-    (let* ((factors (mapcar (lambda (l) ($ratcoef put l)) letters)) (rest (maxima-sublist-zero put letters))
+    (let* ((factors (mapcar (lambda (l) ($ratcoef put l)) letters))
+           (rest (or (attempt (maxima-sublist-zero put letters)) (return-from linear-solution nil)))
            (whole (plain ($ratsimp (difference put (apply 'plus rest (mapcar 'times factors letters)))))))
       (when (and (eql whole 0) (every (lambda (f) (and (freeof x f) (notany (lambda (l) (involves f l)) letters))) factors) (not (eql (car (last factors)) 0)))
         (let* ((s (variable-of (intern "exponent" :names)))
@@ -113,10 +139,13 @@
     (and solved (every (lambda (r) (is-explicit r s)) (cdr solved))
          (mapcar (lambda (r count) (cons (simplest (caddr r)) count)) (cdr solved) counts))))
 
+; Of a letter the basis for positive values is the usual one, and is right for all others, too.
 (defun basis-of (roots x)
   (let ((basis nil))
+    (dolist (letter (variables-in (make-list-of (mapcar 'car roots)))) (attempted '$assume (list '(mgreaterp simp) letter 0)))
     (dolist (root roots (nreverse basis))
-      (let ((real ($realpart (car root))) (imaginary ($imagpart (car root))))
+      (let* ((imaginary ($imagpart (car root))) (is-open (has-noun imaginary '%atan '%atan2 '$atan2)) ; as the letters are
+             (real (if is-open (car root) ($realpart (car root)))) (imaginary (if is-open 0 imaginary)))
         (dotimes (k (cdr root))
           (let ((growth (times (raised x k) (raised '$%e (times real x)))))
             (cond ((eql imaginary 0) (push growth basis))

@@ -77,10 +77,12 @@
 ; A function of the kernel that takes values and gives one, all in maxima's form. One that takes any number of them
 ; gets a list: Lisp hands 64 arguments to a function, and no more.
 (defmacro define (head arguments &body body)
-  (let ((name (intern (concatenate 'string "answer " (symbol-name head)))) (takes-all (eq (car arguments) '&rest)))
+  (let* ((name (intern (concatenate 'string "answer " (symbol-name head)))) (takes-all (eq (car arguments) '&rest))
+         (others (member-if (lambda (a) (member a '(&optional &rest))) arguments))
+         (least (length (ldiff arguments others))) (most (and (not (member '&rest others)) (+ least (max 0 (1- (length others)))))))
     `(progn (know-name ',head)
             (defun ,name ,(if takes-all (cdr arguments) arguments) ,@body)
-            (setf (get ',head 'command) ',name (get ',head 'takes-all) ,takes-all))))
+            (setf (get ',head 'command) ',name (get ',head 'takes-all) ,takes-all (get ',head 'counts) '(,least ,most)))))
 
 ; Into maxima.
 
@@ -151,12 +153,28 @@
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
+        ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
         (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
 
+; y'' alone is a call without anything given.
 (defun evaluate-call-of-call (tree)
-  (let ((head (car tree)))
+  (let* ((is-alone (eq (caar tree) '|Derivative|)) (head (if is-alone tree (car tree)))
+         (function (cadr head)) (given (if is-alone nil (mapcar 'evaluate (cdr tree)))))
     (unless (and (consp (car head)) (eq (caar head) '|Derivative|)) (refuse "unknown" head))
-    (simplifya (cons (list (function-of (cadr head) (cdar head))) (mapcar 'evaluate (cdr tree))) nil)))
+    (cond ((and (symbolp function) (not (get function 'command)) (not (get function 'operator)))
+           (simplifya (cons (list (function-of function (cdar head))) given) nil))
+          ((and (cdar head) (null (cddar head)) given (null (cdr given)))
+           (let ((place '|place|))
+             (maxima-substitute (car given) (variable-of place)
+                                (derivative (evaluate (called-with place function)) (variable-of place) (cadar head)))))
+          (t (refuse "unknown" head)))))
+(mapc 'know-name '(|Function| |Slot| |place|))
+(defun called-with (letter function)
+  (cond ((symbolp function) (list function letter))
+        ((and (eq (car function) '|Function|) (null (cddr function))) (subst letter '(|Slot| 1) (cadr function) :test 'equal))
+        ((eq (car function) '|Function|)
+         (subst letter (if (consp (cadr function)) (cadadr function) (cadr function)) (caddr function)))
+        (t (refuse "unknown" function))))
 
 ; Functions of numbers work on the entries of lists.
 (defvar *of-entries* '(%sin %cos %tan %cot %sec %csc %asin %acos %atan %sinh %cosh %tanh %log mabs mfactorial $floor
@@ -188,7 +206,8 @@
           (t (simplifya (cons (list (function-of head)) arguments) nil)))))
 
 (defun apply-command (head command arguments)
-  (let ((result 'none))
+  (let ((result 'none) (count (length arguments)) (counts (get head 'counts)))
+    (when (or (< count (car counts)) (and (cadr counts) (> count (cadr counts)))) (refuse "arguments" head))
     (handler-case (setq result (if (get head 'takes-all) (funcall command arguments) (apply command arguments)))
       (error (condition) (setq result (list 'failed (princ-to-string condition)))))
     (when (and (consp result) (eq (car result) 'failed)) (refuse "failed" head (cadr result)))
@@ -244,7 +263,9 @@
     ((%li $li) (refuse "unsure"))
     (mqapply (list* '|PolyLog| (from-maxima (cadar arguments)) (mapcar 'from-maxima (cdr arguments))))
     (t (let ((head (get operator 'head)))
-         (if head (cons head (mapcar 'from-maxima arguments)) (refuse "unsure"))))))
+         (cond ((null head) (refuse "unsure"))
+               ((and (consp head) (null arguments)) head)
+               (t (cons head (mapcar 'from-maxima arguments))))))))
 
 (defun fraction-tree (numerator denominator)
   (if (< numerator 0) `(|Times| -1 ,(- numerator) (|Power| ,denominator -1)) `(|Times| ,numerator (|Power| ,denominator -1))))
@@ -260,10 +281,25 @@
        (let ((exponent (caddr factor)))
          (or (and (numberp exponent) (< exponent 0)) (and (is-call exponent 'rat) (< (cadr exponent) 0))))))
 
+; Powers of numbers to the same letters are one, as they were typed: 20^(1-n) 21^n is 20 (21/20)^n.
+(defun with-joined-powers (factors)
+  (let ((number 1) (joined nil) (others nil))
+    (dolist (factor factors)
+      (let ((exponent (and (is-call factor 'mexpt) (is-rational (cadr factor)) (has-variables (caddr factor)) ($expand (caddr factor)))))
+        (if (null exponent) (push factor others)
+            (let* ((base (fraction-from (cadr factor))) (terms (if (is-call exponent 'mplus) (cdr exponent) (list exponent)))
+                   (whole (or (find-if 'integerp terms) 0)) (rest (difference exponent whole)) (is-minus (has-minus rest))
+                   (power (if is-minus (times -1 rest) rest)) (row (assoc power joined :test 'alike1)) (part (if is-minus (/ 1 base) base)))
+              (setq number (* number (expt base whole)))
+              (if row (setf (cdr row) (* (cdr row) part)) (push (cons power part) joined))))))
+    (if (null joined) factors
+        (append (if (= number 1) nil (list (number-of number))) (nreverse others)
+                (mapcar (lambda (row) (list '(mexpt simp) (number-of (cdr row)) (car row))) joined)))))
+
 ; Roots of numbers stand above the line, and are one root: 2^(-1/2) is Sqrt[2]/2.
 (defun product-tree (factors)
   (let ((number 1) (root 1) (others nil))
-    (dolist (factor factors)
+    (dolist (factor (with-joined-powers factors))
       (cond ((is-rational factor) (setq number (* number (fraction-from factor))))
             ((and (is-call factor 'mexpt) (integerp (cadr factor)) (> (cadr factor) 0) (is-call (caddr factor) 'rat))
              (multiple-value-bind (whole rest) (floor (fraction-from (caddr factor)))
@@ -393,7 +429,7 @@
           ((eq factor '$%i) 2)
           ((constants-of factor) 2)
           ((not (has-variables factor)) (if (is-call factor 'mplus) 1 0))
-          ((atom base) (if (eq base '$%e) 4 3))
+          ((atom base) (if (or (eq base '$%e) (and (consp factor) (has-variables (caddr factor)))) 4 3))
           ((is-call base 'mplus) 6)
           (t 5))))
 (defun constant-term (factor)
@@ -423,6 +459,8 @@
          (raised (to-decimals (cadr expression))
                 (if (is-rational (caddr expression)) (caddr expression) (to-decimals (caddr expression)))))
         ((is-unknown-function expression) expression)
+        ((is-call expression 'mtimes)
+         (product-of-all (mapcar 'to-decimals (with-joined-powers (cdr expression)))))
         (t (simplifya (cons (list (caar expression)) (mapcar 'to-decimals (cdr expression))) nil))))
 (defun is-unit (expression) (or (member expression '($%i $%e $inf $minf $infinity $und $ind t nil)) (stringp expression)))
 
@@ -478,7 +516,7 @@
              (push fact *assumptions*)
              (attempted '$assume (if (is-call fact 'mequal) (cons '($equal) (cdr fact)) fact)))))))
 
-; Parts of maxima that take a second to load. They come while nobody waits, or when they are needed.
+; Parts of maxima that take a second to load, when they are needed.
 (defvar *later* '("to_poly_solve" "simplify_sum" "orthopoly" "linearalgebra"))
 (defun need (package)
   (when (member package *later* :test 'equal)
@@ -488,7 +526,8 @@
       (setq $domain (first settings) $m1pbranch (second settings) $logexpand (third settings)))))
 
 ; All of the engine stands beside this file.
-(dolist (part '("points" "rearranging" "equations" "calculus" "differential" "lists"))
+(defvar *parts* '("points" "rearranging" "equations" "calculus" "differential" "lists"))
+(dolist (part *parts*)
   (load (merge-pathnames (concatenate 'string part ".lisp") *load-pathname*)))
 
 ; Serving.
@@ -510,16 +549,9 @@
 
 (defun write-tree (tree stream) (let ((*package* (find-package :names))) (prin1 tree stream)))
 
-; Nobody waits for what is loaded while nothing is asked. After a pause, so that questions come first.
-(defun load-while-idle ()
-  (loop repeat 1000 do (when (or (null *later*) (listen *standard-input*)) (return-from load-while-idle)) (sleep 0.002))
-  (need (car *later*))
-  (load-while-idle))
-
 (defun serve ()
   (let ((out *standard-output*) (*read-default-float-format* 'double-float) (*print-pretty* nil))
     (loop
-      (load-while-idle)
       (let* ((request (let ((*package* (find-package :names)) (*readtable* *tree-readtable*))
                         (read *standard-input* nil 'end)))
              (result nil))
@@ -532,3 +564,11 @@
         (write-tree (if (consp result) result '(|Message| "failed")) out)
         (terpri out)
         (finish-output out)))))
+
+; A program that begins to serve at once, compiled, with all that is needed later. Other Lisps than Debian's go without.
+(defun save-program (file)
+  (declare (ignorable file))
+  #+gcl (progn (mapc 'need *later*)
+               (dolist (part (cons "engine" *parts*)) (load (compile-file (concatenate 'string part ".lisp"))))
+               (setq si::*top-level-hook* (lambda () (setq *package* (find-package :maxima)) (serve) (si::bye)))
+               (si::save-system file)))

@@ -24,6 +24,9 @@
 
 (define |Solve| (equations &optional unknowns &rest options)
   (with-options options
+    (when (has-inequality equations)
+      (return-from |answer Solve| (ranges-where (relations-of equations) (only-unknown unknowns equations))))
+    (when (has-slope equations) (refuse "differential" '|DSolve|))
     (let* ((*is-generic* t) (all (equations-of equations)) (named (unknowns-of unknowns all)) (letters (mapcar 'letter-for named))
            (plain-equations (put-letters named letters all))
            (solutions (if (cdr letters) (solve-system plain-equations letters) (solve-single plain-equations (car letters)))))
@@ -32,6 +35,7 @@
         (make-list-of (if (or (cdr letters) (is-list unknowns))
                           (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters solution))) solutions)
                           (mapcar (lambda (solution) (solution-of (car letters) (car solution))) solutions)))))))
+(defun has-slope (e) (and (consp e) (or (get (caar e) 'orders) (some 'has-slope (cdr e)))))
 (defun solution-of (letter value) (list '(mequal simp) letter value))
 
 ; An unknown such as f[2] is a letter while the equations are solved.
@@ -329,3 +333,75 @@
          (root (newton (mapcar 'difference-of (equations-of equations)) unknowns
                        (mapcar (lambda (start) (or (real-at (caddr start)) (refuse "unsolved"))) starts))))
     (if root (make-list-of (mapcar 'solution-of unknowns root)) (refuse "unsolved"))))
+
+; Inequalities for one letter. Between the places where a side has no value or both are equal nothing changes.
+
+(defun has-inequality (x) (or (is-inequality x) (and (is-call x 'mlist 'mand) (some 'has-inequality (cdr x)))))
+(defun relations-of (x) (if (is-call x 'mlist 'mand) (mapcan 'relations-of (cdr x)) (list x)))
+(defun only-unknown (unknowns x)
+  (let ((named (unknowns-of unknowns (list x))))
+    (when (or (cdr named) (set-difference (variables-in x) named)) (refuse "inequality"))
+    (car named)))
+
+(defun exact-zeros (e x)
+  (let* ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) e 0)) x))))
+         (values (and (eq (car outcome) 'found) (mapcar 'car (cadr outcome)))))
+    (when (or (some 'period-constants values) (not (member (car outcome) '(found "nosolution" "nosolution-real" "always") :test 'equal)))
+      (refuse "unsolved"))
+    (remove-if-not 'real-at values)))
+
+; Zeros of what stands below a line, in a root or in a logarithm are such places, too.
+(defun places-of-change (e x)
+  (let ((places (exact-zeros e x)))
+    (labels ((look (e)
+               (when (and (consp e) (involves e x))
+                 (cond ((and (is-call e 'mexpt) (not (freeof x (cadr e))) (not (typep (caddr e) '(integer 0))))
+                        (setq places (append (exact-zeros (cadr e) x) places)))
+                       ((is-call e '%log) (setq places (append (exact-zeros (cadr e) x) places)))
+                       ((is-call e 'mplus 'mtimes 'mexpt 'mabs '%atan '%sinh '%cosh '%tanh '%sin '%cos))
+                       (t (refuse "unsolved")))
+                 (mapc #'look (cdr e)))))
+      (look e))
+    places))
+
+(defun is-true-at (relation x at)
+  (let* ((e (if (is-rational at) (attempt (plain (maxima-substitute at x (difference-of relation)))) (difference-of relation)))
+         (value (and e (with-value (x (real-at at)) (real-at e))))
+         (sign (and value (cond ((< (abs value) 1d-9) 0) ((< value 0) -1) (t 1)))))
+    (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mequal '(0)) (mnotequal '(-1 1)))) t)))
+
+(defun ranges-where (relations x)
+  (let* ((*is-generic* t)
+         (found (loop for relation in relations append (places-of-change (difference-of relation) x)))
+         (places (sort (remove-duplicates found :test (lambda (a b) (is-near (real-at a) (real-at b) 1d-10))) '< :key 'real-at))
+         (ranges nil) (begin nil) (is-open nil) (is-inside nil) (low '$minf))
+    (labels ((holds-at (at) (every (lambda (relation) (is-true-at relation x at)) relations))
+             (holds-between (a b)
+               (let* ((p (if (eq a '$minf) nil (real-at a))) (q (if (eq b '$inf) nil (real-at b)))
+                      (answers (loop for part in '(0.113d0 0.37d0 0.5d0 0.71d0 0.93d0)
+                                     collect (holds-at (cond ((and p q) (+ p (* part (- q p)))) (p (+ p (/ part (- 1 part)))) (q (- q (/ part (- 1 part))))
+                                                             (t (* 9 (- part 0.47d0))))))))
+                 (when (and (member t answers) (member nil answers)) (refuse "unsure"))
+                 (car answers)))
+             (start (at with-end) (setq is-inside t begin at is-open (not with-end)))
+             (finish (at with-end) (setq is-inside nil) (push (range-between x begin (not is-open) at with-end) ranges)))
+      (when (holds-between low (or (car places) '$inf)) (start '$minf nil))
+      (loop for (place next) on places
+            do (let ((here (holds-at place)) (behind (holds-between place (or next '$inf))))
+                 (cond ((and is-inside (not (and here behind))) (finish place here) (when behind (start place nil)))
+                       ((and (not is-inside) behind) (start place here))
+                       ((and (not is-inside) here) (start place t) (finish place t)))))
+      (when is-inside (finish '$inf nil)))
+    (cond ((null ranges) (refuse "nosolution-real"))
+          ((eq (car ranges) t) (refuse "always"))
+          ((cdr ranges) (cons '(mor simp) (reverse ranges)))
+          (t (car ranges)))))
+
+(defun range-between (x a with-a b with-b)
+  (flet ((relation (with-end) (if with-end '(mleqp simp) '(mlessp simp))))
+    (cond ((and (eq a '$minf) (eq b '$inf)) t)
+          ((eq a '$minf) (list (relation with-b) x b))
+          ((eq b '$inf) (list (if with-a '(mgeqp simp) '(mgreaterp simp)) x a))
+          ((eq a b) (list '(mequal simp) x a))
+          ((eq with-a with-b) (list (relation with-a) a x b))
+          (t (list '(mand simp) (list (relation with-a) a x) (list (relation with-b) x b))))))

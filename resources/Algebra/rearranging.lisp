@@ -73,6 +73,14 @@
 (defun has-sum-below (e) (and (consp e) (or (and (is-negative-power e) (is-call (cadr e) 'mplus)) (some 'has-sum-below (cdr e)))))
 
 (define |Sqrt| (x) (apply-head '|Power| (list x '((rat simp) 1 2))))
+; The real root, also of negative numbers.
+(define |Surd| (x n)
+  (let ((root (lambda (positive) (apply-head '|Power| (list positive (number-of (/ 1 n)))))) (size (real-at x)))
+    (when (or (eql n 0) (not (integerp n))) (refuse "whole" (from-maxima n)))
+    (cond ((evenp n) (if (and size (< size 0)) (refuse "nosolution-real") (funcall root x)))
+          (size (if (< size 0) (times -1 (funcall root (times -1 x))) (funcall root x)))
+          (t (times (call-of '%signum x) (funcall root (call-of 'mabs x)))))))
+(define |CubeRoot| (x) (apply-head '|Surd| (list x 3)))
 (define |Exp| (x) (apply-head '|Power| (list '$%e x)))
 (define |Log| (base &optional (x nil has-base))
   (if has-base (quotient-of-logs x base) (logarithm base)))
@@ -127,6 +135,7 @@
 ; Whole numbers.
 
 (defun whole (x) (if (integerp x) x (refuse "whole" (from-maxima x))))
+(define |FactorialPower| (n k) (product-of-all (loop for i from 0 below (whole k) collect (difference n i))))
 (define |GCD| (&rest numbers) (reduce (if (every 'integerp numbers) 'cl:gcd '$gcd) numbers))
 (define |LCM| (&rest numbers) (reduce 'lcm (mapcar 'whole numbers)))
 (define |PrimeQ| (n) ($primep (whole n)))

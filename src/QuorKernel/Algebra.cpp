@@ -5,6 +5,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/CallForms.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -72,6 +73,7 @@ constexpr AlgebraFunction functions[] = {{"Abs"},
                                          {"Cross"},
                                          {"Csc"},
                                          {"Csch"},
+                                         {"CubeRoot"},
                                          {"Curl", Unknowns::All},
                                          {"D", Unknowns::First},
                                          {"DSolve", Unknowns::All},
@@ -99,6 +101,7 @@ constexpr AlgebraFunction functions[] = {{"Abs"},
                                          {"Factor"},
                                          {"FactorInteger"},
                                          {"Factorial"},
+                                         {"FactorialPower"},
                                          {"Fibonacci"},
                                          {"FindFit", Unknowns::All},
                                          {"FindRoot", Unknowns::First},
@@ -177,6 +180,7 @@ constexpr AlgebraFunction functions[] = {{"Abs"},
                                          {"Sqrt"},
                                          {"StandardDeviation"},
                                          {"Sum", Unknowns::First},
+                                         {"Surd"},
                                          {"Tan"},
                                          {"Tanh"},
                                          {"Times"},
@@ -205,13 +209,16 @@ struct MessageText
 };
 constexpr MessageText messages[] = {
     {"always", "This holds for every value."},
+    {"arguments", "This is written {}."},
     {"conditional", "This solves the equation only where the letters have suitable values."},
     {"decimals", "There is no formula for this. These are its decimal numbers."},
     {"depends", "This depends on whether {}. Say what holds: $Assumptions = {}."},
+    {"differential", "This is a differential equation. What solves it is written {}."},
+    {"differential-variable", "Say which letter the function depends on: dsolve(y' = y, y, x)."},
     {"diverges", "This has no finite value."},
     {"division", "This divides by zero."},
     {"failed", "This can't be worked out."},
-    {"inequality", "Only equations can be solved, no inequalities."},
+    {"inequality", "Inequalities can be solved for one letter, where there is no other."},
     {"list", "This needs a list of values: {1, 2, 6}."},
     {"memory", "This ended without an answer. It may take too much memory."},
     {"noantiderivative", "No formula is known that has this derivative."},
@@ -227,13 +234,23 @@ constexpr MessageText messages[] = {
     {"singular", "This matrix has no inverse."},
     {"toolarge", "This number is too large for that."},
     {"unknown", "{} is not known."},
-    {"unknown-missing", "Say for which letter this is: Solve[a x == b, x]."},
+    {"unknown-missing", "Say for which letter this is, as in solve(a x = b, x)."},
     {"unknown-wrong", "{} is no letter that could be unknown."},
     {"unsolved", "No solution was found."},
     {"unsure", "No value could be found that is sure."},
     {"whole", "C[1] is any whole number."},
     {"whole-number", "{} is no whole number."},
 };
+
+// How a function is called, or any other expression.
+std::string textOf(ExprObject const* argument)
+{
+    if (argument->isSymbol() && IsAlgebraName(argument->text())) {
+        const std::string_view form = CallFormOf(argument->text());
+        return form.empty() ? std::string(argument->text()) + "[x]" : std::string(form);
+    }
+    return WriteForm(argument, BuiltinSymbol(Symbol::InputForm));
+}
 
 void report(ExprObject const* message)
 {
@@ -242,9 +259,7 @@ void report(ExprObject const* message)
     auto const* const found = std::ranges::find(messages, tag, &MessageText::tag);
     std::string text(found == std::end(messages) ? "This can't be worked out." : found->text);
     for (std::size_t place = text.find("{}"); place != text.npos; place = text.find("{}"))
-        text.replace(place, 2,
-                     message->length() > 1 ? WriteForm(message->part(2), BuiltinSymbol(Symbol::InputForm))
-                                           : "This");
+        text.replace(place, 2, message->length() > 1 ? textOf(message->part(2)) : "This");
     Kernel::running().report("Algebra", std::string(tag).c_str(), text);
 }
 

@@ -159,18 +159,20 @@ private:
     std::string_view text;
 };
 
-std::filesystem::path engineFile()
+std::string engineFile(char const* name)
 {
     std::error_code error;
-    return std::filesystem::read_symlink("/proc/self/exe", error).parent_path() /
-           "SystemFiles/Algebra/engine.lisp";
+    return std::filesystem::read_symlink("/proc/self/exe", error).parent_path() / "SystemFiles/Algebra" /
+           name;
 }
+
+constexpr char const* usualProgram = "maxima";
 
 // For tests, and for whoever has it elsewhere. Empty: there is none.
 std::string programName()
 {
     char const* const chosen = std::getenv("QUORKERNEL_ALGEBRA");
-    return chosen ? chosen : "maxima";
+    return chosen ? chosen : usualProgram;
 }
 
 // What a process holds in memory, in bytes.
@@ -218,7 +220,8 @@ void AlgebraProcess::start()
     if (::pipe2(out, O_CLOEXEC) != 0)
         return;
     Descriptor outputRead(out[0]), outputWrite(out[1]);
-    const std::string name = programName();
+    const std::string name = programName(), saved = engineFile("engine");
+    const bool isSaved = name == usualProgram && ::access(saved.c_str(), X_OK) == 0;
     process = ::fork();
     if (process == 0) {
         ::prctl(PR_SET_PDEATHSIG, SIGKILL); // it ends with this kernel
@@ -226,13 +229,19 @@ void AlgebraProcess::start()
         ::dup2(outputWrite.get(), STDOUT_FILENO);
         ::dup2(outputWrite.get(), STDERR_FILENO);
         ::close_range(3, ~0U, 0);
+        if (isSaved) {
+            ::setenv("GCL_MEM_MULTIPLE", "0.2", false); // of all memory, as maxima itself takes
+            ::execl(saved.c_str(), saved.c_str(), nullptr);
+        }
         ::execlp(name.c_str(), name.c_str(), "--very-quiet", nullptr);
         ::_exit(127);
     }
     input = std::move(inputWrite);
     output = std::move(outputRead);
+    if (isSaved)
+        return;
     std::string file;
-    appendString(file, engineFile().string());
+    appendString(file, engineFile("engine.lisp"));
     send(":lisp (progn (load " + file + ") (serve))\n");
 }
 
