@@ -189,9 +189,11 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
 bool isMeantAsFunction(ExprObject const* target)
 {
     const std::vector<ExprRef> parts = ArgumentsOf(target);
-    return !target->isList() && !parts.empty() &&
-           std::ranges::all_of(parts, &ExprObject::isSymbol, &ExprRef::get) &&
-           (!target->isCallOf(Symbol::Times) || Kernel::running().writtenCalls.contains(parts[0]->text()));
+    if (parts.empty() || !target->head()->isSymbol() ||
+        !std::ranges::all_of(parts, &ExprObject::isSymbol, &ExprRef::get))
+        return false;
+    return target->isCallOf(Symbol::Times) ? Kernel::running().writtenCalls.contains(parts[0]->text())
+                                           : !IsFunctionName(target->head()->text());
 }
 
 // Null: the call stays as it is.

@@ -239,11 +239,10 @@ private:
         }
         if (expression->isCallOf("Factorial", 1))
             return this->row({write(expression->part(1), precedenceOf("^") + 1), this->token("!")});
-        if (isDerivative(expression->head()))
+        if (isDerivative(expression))
             return this->row(
-                {write(expression->head()->part(1), precedenceOf("^") + 1),
-                 this->token(std::string(std::size_t(expression->head()->head()->partInteger(1)), '\'')),
-                 this->token("["), writeArguments(expression), this->token("]")});
+                {write(expression->part(1), precedenceOf("^") + 1),
+                 this->token(std::string(std::size_t(expression->head()->partInteger(1)), '\''))});
         const std::string_view name =
             Pieces::writesAsBooks && expression->head()->isSymbol() && expression->length() == 1
                 ? NameInBooks(expression->head()->text())
@@ -256,12 +255,12 @@ private:
     }
 
     // Derivative[n][f]
-    static bool isDerivative(ExprObject const* head)
+    static bool isDerivative(ExprObject const* expression)
     {
         constexpr int mostPrimes = 9;
-        return head->kind() == ExprKind::Function && head->length() == 1 &&
-               head->head()->isCallOf("Derivative", 1) && head->head()->part(1)->isMachineInteger() &&
-               head->head()->partInteger(1) > 0 && head->head()->partInteger(1) <= mostPrimes;
+        return expression->length() == 1 && expression->head()->isCallOf("Derivative", 1) &&
+               expression->head()->part(1)->isMachineInteger() && expression->head()->partInteger(1) > 0 &&
+               expression->head()->partInteger(1) <= mostPrimes;
     }
 
     // x = 2 would give x a value, were it typed.

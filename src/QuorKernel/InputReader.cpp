@@ -215,7 +215,7 @@ public:
         ExprRef call = ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
         if (isNoFunction(call->head()))
             refuseCall(call->head(), source);
-        return call;
+        return WithRanges(std::move(call));
     }
 
 private:

@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Algebra.h"
+#include "QuorKernel/CallForms.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -39,7 +40,6 @@ struct Spelling
 {
     std::string_view typed, name;
 };
-constexpr Spelling constants[] = {{"e", "E"}, {"pi", "Pi"}};
 constexpr Spelling functions[] = {
     {"acos", "ArcCos"}, {"arccos", "ArcCos"}, {"arcsin", "ArcSin"}, {"arctan", "ArcTan"}, {"asin", "ArcSin"},
     {"atan", "ArcTan"}, {"average", "Mean"},  {"lg", "Log10"},      {"ln", "Log"},        {"sum", "Total"}};
@@ -59,17 +59,6 @@ constexpr Spelling ways[] = {
     {"PolarPlot", "ListLinePlot[Table[{r Cos[t], r Sin[t]}, {t, 0, 7, 0.1}], AspectRatio -> Automatic] "
                   "draws such a curve."},
     {"TableForm", "Grid[x] shows the rows of a list as a table."}};
-
-Spelling const* constantMeant(ExprObject const* value)
-{
-    return value->isSymbol() && FindUnsetSymbol(value) ? meantBy(value->text(), constants) : nullptr;
-}
-
-Remark remarkOnConstant(Spelling const& meant)
-{
-    return {"constant",
-            "The number " + std::string(meant.typed) + " is written " + std::string(meant.name) + "."};
-}
 
 bool isOneOf(std::span<std::string_view const> names, ExprObject const* symbol)
 {
@@ -139,9 +128,11 @@ Remark remarkOnBrackets()
 
 Remark remarkOnSpelling(std::string const& name)
 {
-    const std::string_view inBooks = NameInBooks(name);
+    const std::string_view inBooks = NameInBooks(name), form = CallFormOf(name);
     return {"brackets", "What a function is given stands in brackets: " +
-                            (inBooks.empty() ? name : std::string(inBooks)) + "(x)."};
+                            (!inBooks.empty() ? std::string(inBooks) + "(x)."
+                             : form.empty()   ? name + "(x)."
+                                              : std::string(form) + ".")};
 }
 
 // f[1,5] may be meant as f[1.5].
@@ -319,8 +310,6 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return Remark{"range", std::string("What is plotted needs a range: ") +
                                    (call->hasHead("Plot") ? "Plot[x^2, {x, 0, 10}]."
                                                           : "Plot3D[x*y, {x, 0, 1}, {y, 0, 1}].")};
-    if (Spelling const* const base = call->isCallOf(Symbol::Power) ? constantMeant(call->part(1)) : nullptr)
-        return remarkOnConstant(*base);
     // Quotients of numbers stand so in products with letters.
     if (call->isCallOf(Symbol::Power, 2) && call->part(1)->isNumber() && call->part(1)->realValue() != 0)
         return std::nullopt;
@@ -331,7 +320,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (isFormula && (unset || call->length() == 0 || isExact(call)))
         return std::nullopt;
     std::string why = unset ? ": " + WhyUnset(unset) + "." : ".";
-    if (unset && !constantMeant(unset))
+    if (unset)
         why += " Where a cell sets it, evaluate that first.";
     return Remark{"value", textOf(call) + " can't be calculated" + why};
 }
@@ -464,23 +453,19 @@ std::string TextOnUnknownFunction(std::string_view name)
 
 std::string WhyUnset(ExprObject const* unset)
 {
-    const std::string name = unset->text();
-    Spelling const* const meant = constantMeant(unset);
-    return name + " has no value" + (meant ? "; the number is written " + std::string(meant->name) : "");
+    return std::string(unset->text()) + " has no value";
 }
 
-// Of what the algebra has worked out, where letters stand for themselves: e^x has another derivative than
-// E^x.
+// Of what the algebra has worked out, where letters stand for themselves: in sin 30 and sqroot(4) a function
+// is a factor.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
-    // sqroot(4) is a product of two numbers, one of which has no value.
-    if (formula->isSymbol() && std::strlen(formula->text()) > 1 &&
-        Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
-        return Remark{"unknown", TextOnUnknownFunction(formula->text())};
-    const bool isPower = formula->isCallOf(Symbol::Power, 2);
-    if (Spelling const* const meant = constantMeant(isPower ? formula->part(1) : formula);
-        meant && (isPower || meant->typed.size() > 1))
-        return remarkOnConstant(*meant);
+    if (formula->isSymbol() && std::strlen(formula->text()) > 1) {
+        if (const std::string function = FunctionMeantBy(formula->text()); !function.empty())
+            return remarkOnSpelling(function);
+        if (Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
+            return Remark{"unknown", TextOnUnknownFunction(formula->text())};
+    }
     for (int i = 1; formula->kind() == ExprKind::Function && i <= formula->length(); ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
@@ -491,10 +476,6 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
 {
     if (Kernel::running().keepsExact && IsFormula(value))
         return remarkOnFormula(value);
-    constexpr std::size_t fewestLetters = 2; // a single one may stand for anything
-    Spelling const* const meant = constantMeant(value);
-    if (meant && meant->typed.size() >= fewestLetters)
-        return remarkOnConstant(*meant);
     if (value->isSymbol())
         return std::nullopt;
     if (value->isCallOf(Symbol::Slot))

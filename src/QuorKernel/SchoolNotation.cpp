@@ -2,6 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/SymbolNames.h"
@@ -15,17 +16,68 @@ namespace {
 
 constexpr std::string_view integralSign = "\u222B", differentialSign = "\u2146";
 
-struct BookName
+struct OtherName
 {
     std::string_view written, function;
 };
-// Those that books write otherwise than in small letters come first.
-constexpr BookName bookNames[] = {
+// How books write functions, also in results.
+constexpr OtherName bookNames[] = {
     {"ln", "Log"},          {"lg", "Log10"},        {"exp", "Exp"},        {"sin", "Sin"},
     {"cos", "Cos"},         {"tan", "Tan"},         {"cot", "Cot"},        {"sec", "Sec"},
     {"csc", "Csc"},         {"sinh", "Sinh"},       {"cosh", "Cosh"},      {"tanh", "Tanh"},
     {"coth", "Coth"},       {"arcsin", "ArcSin"},   {"arccos", "ArcCos"},  {"arctan", "ArcTan"},
     {"arcsinh", "ArcSinh"}, {"arccosh", "ArcCosh"}, {"arctanh", "ArcTanh"}};
+// What else people call them: at school, on pocket calculators and in other programs.
+constexpr OtherName otherNames[] = {{"acos", "ArcCos"},
+                                    {"acosh", "ArcCosh"},
+                                    {"acot", "ArcCot"},
+                                    {"arsinh", "ArcSinh"},
+                                    {"arcosh", "ArcCosh"},
+                                    {"artanh", "ArcTanh"},
+                                    {"asin", "ArcSin"},
+                                    {"asinh", "ArcSinh"},
+                                    {"atan", "ArcTan"},
+                                    {"atanh", "ArcTanh"},
+                                    {"average", "Mean"},
+                                    {"cbrt", "CubeRoot"},
+                                    {"ceil", "Ceiling"},
+                                    {"charpoly", "CharacteristicPolynomial"},
+                                    {"conj", "Conjugate"},
+                                    {"corr", "Correlation"},
+                                    {"cosec", "Csc"},
+                                    {"cov", "Covariance"},
+                                    {"derivative", "D"},
+                                    {"desolve", "DSolve"},
+                                    {"determinant", "Det"},
+                                    {"diff", "D"},
+                                    {"differentiate", "D"},
+                                    {"eigenvals", "Eigenvalues"},
+                                    {"eigenvects", "Eigenvectors"},
+                                    {"fact", "Factorial"},
+                                    {"ilaplace", "InverseLaplaceTransform"},
+                                    {"imag", "Im"},
+                                    {"int", "Integrate"},
+                                    {"integral", "Integrate"},
+                                    {"inv", "Inverse"},
+                                    {"isprime", "PrimeQ"},
+                                    {"laplace", "LaplaceTransform"},
+                                    {"lim", "Limit"},
+                                    {"ncr", "Binomial"},
+                                    {"nint", "NIntegrate"},
+                                    {"npr", "FactorialPower"},
+                                    {"partfrac", "Apart"},
+                                    {"prod", "Product"},
+                                    {"rank", "MatrixRank"},
+                                    {"real", "Re"},
+                                    {"root", "Surd"},
+                                    {"rref", "RowReduce"},
+                                    {"sgn", "Sign"},
+                                    {"std", "StandardDeviation"},
+                                    {"stddev", "StandardDeviation"},
+                                    {"stdev", "StandardDeviation"},
+                                    {"taylor", "Series"},
+                                    {"trace", "Tr"},
+                                    {"var", "Variance"}};
 
 bool isInName(char c)
 {
@@ -57,11 +109,11 @@ std::size_t behindText(std::string_view source, std::size_t at)
     return std::min(at + end.size(), source.size());
 }
 
-// The name that ends there, also before blanks.
+// The name that ends there, also before blanks and the primes of a derivative.
 std::string_view nameBefore(std::string_view source, std::size_t end)
 {
-    const std::size_t last = source.find_last_not_of(' ', end - 1);
-    if (end == 0 || last == source.npos)
+    const std::size_t last = end == 0 ? source.npos : source.find_last_not_of(" '", end - 1);
+    if (last == source.npos)
         return {};
     std::size_t start = last + 1;
     while (start > 0 && isInName(source[start - 1]))
@@ -78,11 +130,41 @@ bool isCallableOperand(std::string_view name, std::span<ExprRef const> operands)
     return index < operands.size() && operands[index]->isCallOf(Symbol::Function);
 }
 
+// Whoever writes y' says that y is a function.
+bool hasDerivative(std::string_view name, std::string_view source)
+{
+    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
+        const std::size_t end = at + name.size(), next = source.find_first_not_of(' ', end);
+        if ((at == 0 || !isInName(source[at - 1])) && next != source.npos && source[next] == '\'')
+            return true;
+    }
+    return false;
+}
+
 // Also where the algebra is missing: whoever asks for it learns what to install.
 bool isKnownFunction(std::string_view name)
 {
     return IsFunctionName(name) || IsAlgebraName(name);
 }
+
+std::string functionCalled(std::string_view name, std::string_view source, std::span<ExprRef const> operands)
+{
+    if (name.empty() || isCallableOperand(name, operands))
+        return std::string(name);
+    std::string function = FunctionMeantBy(name);
+    return function.empty() && hasDerivative(name, source) ? std::string(name) : function;
+}
+
+// What stands behind the variable in a range: {x, 0, 1}, {x, 5}.
+struct RangedFunction
+{
+    std::string_view name;
+    std::size_t values;
+};
+constexpr RangedFunction rangedFunctions[] = {
+    {"D", 1},          {"Do", 2},         {"FindRoot", 1}, {"Integrate", 2}, {"Limit", 1},
+    {"Manipulate", 2}, {"NIntegrate", 2}, {"Plot", 2},     {"Plot3D", 2},    {"Product", 2},
+    {"Series", 2},     {"Sum", 2},        {"Table", 2}};
 
 }
 
@@ -95,19 +177,22 @@ std::string FunctionMeantBy(std::string_view written)
         return std::string(written);
     if (written.size() < 2)
         return {};
-    auto const* const book = std::ranges::find(bookNames, written, &BookName::written);
-    if (book != std::end(bookNames) && isKnownFunction(book->function))
-        return std::string(book->function);
+    const std::string small = inSmallLetters(written);
+    const std::span<OtherName const> tables[] = {bookNames, otherNames};
+    for (auto const& table : tables)
+        if (const auto other = std::ranges::find(table, small, &OtherName::written);
+            other != table.end() && isKnownFunction(other->function))
+            return std::string(other->function);
     for (auto const& names : {FunctionNames(), AlgebraNames()})
         for (const std::string_view name : names)
-            if (name.size() == written.size() && inSmallLetters(name) == written)
+            if (inSmallLetters(name) == small)
                 return std::string(name);
     return {};
 }
 
 std::string_view NameInBooks(std::string_view function)
 {
-    auto const* const book = std::ranges::find(bookNames, function, &BookName::function);
+    auto const* const book = std::ranges::find(bookNames, function, &OtherName::function);
     return book == std::end(bookNames) ? std::string_view() : book->written;
 }
 
@@ -124,14 +209,10 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
         char sign = source[at];
         if (sign == '(') {
             const std::string_view name = nameBefore(source, at);
-            const std::string function = name.empty()                        ? std::string()
-                                         : isCallableOperand(name, operands) ? std::string(name)
-                                                                             : FunctionMeantBy(name);
+            const std::string function = functionCalled(name, source, operands);
             areCalls.push_back(!function.empty());
-            if (!function.empty()) {
-                result.resize(result.find_last_not_of(' ') + 1 - name.size());
-                result += function;
-            }
+            if (!function.empty())
+                result.replace(result.rfind(name), name.size(), function);
             sign = areCalls.back() ? '[' : '(';
             if (areCalls.back() && at + 1 < source.size() && source[at + 1] == '[')
                 result += "[ "; // two of them would take a part
@@ -177,4 +258,32 @@ std::string WithIntegralCalls(std::string_view source)
     return WithIntegralCalls(std::string(source.substr(0, sign)) + " Integrate[" +
                              (isNothing ? "1" : std::string(integrand)) + "," + range + "] " +
                              std::string(rest.substr(length)));
+}
+
+ExprRef WithRanges(ExprRef call)
+{
+    auto const* const ranged =
+        call->head()->isSymbol() ? std::ranges::find(rangedFunctions, std::string_view(call->head()->text()),
+                                                     &RangedFunction::name)
+                                 : std::end(rangedFunctions);
+    if (ranged == std::end(rangedFunctions) || call->length() < 3)
+        return call;
+    std::vector<ExprRef> given = ArgumentsOf(call.get());
+    const auto options =
+        std::ranges::find_if(given.begin() + 1, given.end(), &ExprObject::isRule, &ExprRef::get);
+    const std::size_t size = ranged->values + 1;
+    if (std::size_t(options - given.begin() - 1) % size != 0)
+        return call;
+    // D[f, x, y] has two variables.
+    const auto isValue = [&](ExprRef const& part) {
+        return !part->isList() && (ranged->name != "D" || part->isNumber());
+    };
+    std::vector<ExprRef> arguments = {given.front()};
+    for (auto range = given.begin() + 1; range != options; range += std::ptrdiff_t(size)) {
+        if (!(*range)->isSymbol() || !std::all_of(range + 1, range + std::ptrdiff_t(size), isValue))
+            return call;
+        arguments.push_back(MakeListExpr(std::span(range, size)));
+    }
+    arguments.insert(arguments.end(), options, given.end());
+    return MakeFunctionExpr(call->head(), std::span(arguments));
 }

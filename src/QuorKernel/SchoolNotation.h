@@ -21,3 +21,5 @@ std::string_view NameInBooks(std::string_view function);
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
 // What stands between ∫ and ⅆx becomes a call of Integrate. Limits stand behind the sign, as {0, 1}.
 std::string WithIntegralCalls(std::string_view source);
+// Ranges need no braces: Integrate[x, x, 0, 1] is Integrate[x, {x, 0, 1}].
+ExprRef WithRanges(ExprRef call);
