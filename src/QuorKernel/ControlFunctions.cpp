@@ -189,9 +189,11 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
 bool isMeantAsFunction(ExprObject const* target)
 {
     const std::vector<ExprRef> parts = ArgumentsOf(target);
-    return !target->isList() && !parts.empty() &&
-           std::ranges::all_of(parts, &ExprObject::isSymbol, &ExprRef::get) &&
-           (!target->isCallOf(Symbol::Times) || Kernel::running().writtenCalls.contains(parts[0]->text()));
+    if (parts.empty() || !target->head()->isSymbol() ||
+        !std::ranges::all_of(parts, &ExprObject::isSymbol, &ExprRef::get))
+        return false;
+    return target->isCallOf(Symbol::Times) ? Kernel::running().writtenCalls.contains(parts[0]->text())
+                                           : !IsFunctionName(target->head()->text());
 }
 
 // Null: the call stays as it is.
@@ -213,9 +215,14 @@ ExprRef refuseTarget(ExprObject const* target)
                       "What is given to a function can't stand within another one with # and &.");
     else if (isMeantAsFunction(target))
         kernel.report("Set", "function", "Functions are defined like this: f[x_] := x^2.");
-    else
-        kernel.report("Set", "name", "= gives a name a value. An equation has ==.");
     return nullptr;
+}
+
+// What can take no value is one side of an equation.
+bool isSideOfEquation(ExprObject const* target)
+{
+    return !nameInUse(target) && !target->isCallOf(Symbol::Part) && !IsFunctionPattern(target) &&
+           !isMeantAsFunction(target);
 }
 
 // While x is 5, f[x_] = x^2 makes it 25 everywhere.
@@ -236,11 +243,13 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
-    ExprRef value = valueOf(call->part(2), data);
+    ExprRef value = WithExactValues(valueOf(call->part(2), data).get());
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
     if (!assign(call->part(1), value.get(), false))
-        return refuseTarget(call->part(1));
+        return isSideOfEquation(call->part(1))
+                   ? Evaluate(MakeFunctionExpr(Symbol::Equal, call->part(1), value).get())
+                   : refuseTarget(call->part(1));
     remarkOnParameters(call->part(1), call->part(2));
     return value;
 }
@@ -490,7 +499,7 @@ ExprRef constrainTime(ExprObject const* call, EvaluationData& data)
         return nullptr;
     const TimeLimit limit(seconds->realValue());
     try {
-        return valueOf(call->part(1), data);
+        return WithExactValues(valueOf(call->part(1), data).get());
     } catch (TimeOverSignal const& signal) {
         if (signal.limit != &limit)
             throw;

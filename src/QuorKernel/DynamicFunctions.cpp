@@ -411,5 +411,5 @@ constexpr FunctionRow rows[] = {
 
 void RegisterDynamicFunctions()
 {
-    RegisterFunctions(rows);
+    RegisterFunctions(rows, Numbers::Decimal);
 }

@@ -10,6 +10,7 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "Synaptor/NumberText.h"
 
 #include <algorithm>
@@ -104,6 +105,8 @@ struct TextPieces
     Piece quotient(Piece numerator, Piece denominator) const { return numerator + "/" + denominator; }
     Piece power(Piece base, Piece exponent) const { return base + "^" + exponent; }
     Piece displayed(ExprObject const*) const { return {}; }
+    static constexpr bool writesAsBooks = false;
+    Piece meaning(Piece piece, ExprObject const*) const { return piece; }
     static bool isSomething(Piece const& piece) { return !piece.empty(); }
 };
 
@@ -132,8 +135,20 @@ struct BoxPieces
     }
     Piece displayed(ExprObject const* expression) const
     {
+        // Constants of solutions: c₁.
+        if (expression->isCallOf("C", 1) && expression->part(1)->isMachineInteger())
+            return meaning(MakeFunctionExpr("SubscriptBox", token("c"), MakeBoxes(expression->part(1))),
+                           expression);
+        if (expression->isCallOf("Abs", 1))
+            return meaning(row({token("|"), MakeBoxes(expression->part(1)), token("|")}), expression);
         return expression->isCallOf("Sqrt", 1) ? MakeFunctionExpr("SqrtBox", MakeBoxes(expression->part(1)))
                                                : MakeDisplayedBox(expression, MakeBoxes);
+    }
+    static constexpr bool writesAsBooks = true;
+    // What looks like something else keeps what it means.
+    Piece meaning(Piece piece, ExprObject const* expression) const
+    {
+        return MakeFunctionExpr("InterpretationBox", piece, expression);
     }
     static bool isSomething(Piece const& piece) { return piece != nullptr; }
 };
@@ -195,6 +210,8 @@ private:
                                precedenceOf(hasMinus(expression) ? "+" : "*"), needed);
             if (expression->isCallOf(Symbol::Power, 2))
                 return writePower(expression, needed);
+            if (Pieces::writesAsBooks && expression->isCallOf(Symbol::Equal, 2))
+                return enclose(writeEquation(expression), precedenceOf("=="), needed);
             for (OperatorForm const& form : infixForms)
                 if (expression->isCallOf(form.head))
                     return enclose(writeInfix(expression, form), precedenceOf(form.token), needed);
@@ -220,8 +237,39 @@ private:
             return enclose(this->row({this->token("!"), write(expression->part(1), precedence)}), precedence,
                            needed);
         }
+        if (expression->isCallOf("Factorial", 1))
+            return this->row({write(expression->part(1), precedenceOf("^") + 1), this->token("!")});
+        if (isDerivative(expression))
+            return this->row(
+                {write(expression->part(1), precedenceOf("^") + 1),
+                 this->token(std::string(std::size_t(expression->head()->partInteger(1)), '\''))});
+        const std::string_view name =
+            Pieces::writesAsBooks && expression->head()->isSymbol() && expression->length() == 1
+                ? NameInBooks(expression->head()->text())
+                : std::string_view();
+        if (!name.empty() && FunctionMeantBy(name) == expression->head()->text())
+            return this->row(
+                {this->token(name), this->token("("), writeArguments(expression), this->token(")")});
         return this->row({write(expression->head(), precedenceOf("^") + 1), this->token("["),
                           writeArguments(expression), this->token("]")});
+    }
+
+    // Derivative[n][f]
+    static bool isDerivative(ExprObject const* expression)
+    {
+        constexpr int mostPrimes = 9;
+        return expression->length() == 1 && expression->head()->isCallOf("Derivative", 1) &&
+               expression->head()->part(1)->isMachineInteger() && expression->head()->partInteger(1) > 0 &&
+               expression->head()->partInteger(1) <= mostPrimes;
+    }
+
+    // x = 2 would give x a value, were it typed.
+    Piece writeEquation(ExprObject const* equation)
+    {
+        const int precedence = precedenceOf("==") + 1;
+        return this->meaning(this->row({write(equation->part(1), precedence), this->token("="),
+                                        write(equation->part(2), precedence)}),
+                             equation);
     }
 
     Piece writeArguments(ExprObject const* expression, int first = 1)

@@ -9,6 +9,7 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/PlotOptions.h"
+#include "QuorKernel/SymbolNames.h"
 #include "QuorKernel/TableOptions.h"
 
 #include <algorithm>
@@ -159,36 +160,13 @@ ExprRef completeName(ExprObject const* call, EvaluationData&)
     return Symbol::Null;
 }
 
-std::string inLowerCase(std::string_view name)
-{
-    std::string lower(name);
-    for (char& letter : lower)
-        letter = char(std::tolower(static_cast<unsigned char>(letter)));
-    return lower;
-}
-
-// But for one letter that is missing, too many or another one. Case doesn't count.
-bool areAlike(std::string_view name, std::string_view word)
-{
-    const std::string a = inLowerCase(name), b = inLowerCase(word);
-    const std::size_t shorter = std::min(a.size(), b.size());
-    if (std::max(a.size(), b.size()) - shorter > 1)
-        return false;
-    const std::size_t same = std::size_t(std::ranges::mismatch(a, b).in1 - a.begin());
-    const auto rest = [&](std::string const& text) {
-        const bool hasOther = text.size() > shorter || a.size() == b.size();
-        return std::string_view(text).substr(std::min(same + hasOther, text.size()));
-    };
-    return rest(a) == rest(b);
-}
-
 ExprRef checkSpelling(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isString())
         return nullptr;
     std::vector<ExprRef> names;
     for (ExprRef const& name : ArgumentsOf(knownNames().get()))
-        if (areAlike(name->text(), call->text(1)))
+        if (AreAlikeNames(name->text(), call->text(1)))
             names.push_back(name);
     Kernel::running().send("SpellingSuggestionsPacket", {MakeListExpr(std::span(names))});
     return Symbol::Null;

@@ -47,5 +47,5 @@ void RegisterFrontEndRequests()
         rows.push_back({name, leave});
     for (char const* const name : {"CurrentValue", "AbsoluteCurrentValue", "MousePosition", "EmitSound"})
         rows.push_back({name, askForValue});
-    RegisterFunctions(rows);
+    RegisterFunctions(rows, Numbers::Decimal);
 }

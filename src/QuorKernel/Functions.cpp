@@ -1,6 +1,8 @@
 #include "QuorKernel/Functions.h"
 
+#include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Temporarily.h"
 
 #include <algorithm>
 #include <map>
@@ -8,16 +10,57 @@
 
 namespace {
 
-std::map<std::string_view, EvaluatorFunction>& registered()
+struct Registered
 {
-    static std::map<std::string_view, EvaluatorFunction> functions;
+    EvaluatorFunction function;
+    Numbers numbers;
+    bool isOfAlgebra; // which takes its arguments as they are
+};
+
+std::map<std::string_view, Registered>& registered()
+{
+    static std::map<std::string_view, Registered> functions;
     return functions;
+}
+
+Registered const& calledFunction(ExprObject const* call)
+{
+    return registered().at(call->head()->text());
+}
+
+// What stands for a value, such as Solve[x == 2, x], is worked out for who wants to look at it.
+ExprRef valueForFunction(ExprObject const* argument, Numbers numbers)
+{
+    return numbers == Numbers::Decimal ? WithDecimals(argument)
+           : argument->isList()        ? ExprRef(argument)
+                                       : WithExactValues(argument);
+}
+
+// Exact numbers as far as the function takes them, else their decimals.
+ExprRef exactAnswer(ExprObject const* call, EvaluationData& data)
+{
+    const auto [function, numbers, isOfAlgebra] = calledFunction(call);
+    const ExprRef given = ExprMapParts(
+        call, [numbers = numbers](ExprObject const* part) { return valueForFunction(part, numbers); });
+    const Temporarily exact(Kernel::running().keepsExact, numbers == Numbers::Exact);
+    if (ExprRef value = function(given.get(), data))
+        return value;
+    const ExprRef inDecimals = ExprMapParts(given.get(), WithDecimals);
+    return inDecimals == given ? nullptr : function(inDecimals.get(), data);
+}
+
+ExprRef heldAnswer(ExprObject const* call, EvaluationData& data)
+{
+    const Temporarily exact(Kernel::running().keepsExact, false);
+    return calledFunction(call).function(call, data);
 }
 
 // A call that nobody could evaluate is no value: who gets an answer about it, such as its length, is told.
 ExprRef answer(ExprObject const* call, EvaluationData& data)
 {
-    ExprRef value = registered().at(call->head()->text())(call, data);
+    Registered const& called = calledFunction(call);
+    const bool isExact = !called.isOfAlgebra && Kernel::running().keepsExact;
+    ExprRef value = isExact ? exactAnswer(call, data) : called.function(call, data);
     for (int i = 1; value && i <= call->length(); ++i)
         if (ExprObject const* const given = call->part(i);
             !given->isAtom() && !given->isList() && !given->isRule() && !value->contains(given))
@@ -27,11 +70,12 @@ ExprRef answer(ExprObject const* call, EvaluationData& data)
 
 }
 
-void RegisterFunctions(std::span<FunctionRow const> rows)
+void RegisterFunctions(std::span<FunctionRow const> rows, Numbers numbers)
 {
     for (FunctionRow const& row : rows) {
-        RegisterEvaluatorFunction(row.name, row.hold ? row.function : answer, row.hold);
-        registered()[row.name] = row.function;
+        const EvaluatorFunction held = numbers == Numbers::Exact ? row.function : heldAnswer;
+        RegisterEvaluatorFunction(row.name, row.hold ? held : answer, row.hold);
+        registered()[row.name] = {row.function, numbers, IsAlgebraName(row.name)};
     }
 }
 

@@ -14,7 +14,13 @@ struct FunctionRow
     EvaluatorFunction function;
     bool hold = false; // gets its arguments as written
 };
-void RegisterFunctions(std::span<FunctionRow const> rows);
+// What a function takes for numbers: exact ones such as 1/3, too, or decimal ones alone.
+enum class Numbers
+{
+    Exact,
+    Decimal
+};
+void RegisterFunctions(std::span<FunctionRow const> rows, Numbers numbers = Numbers::Exact);
 
 // Each table stands in a source of its own.
 void RegisterControlFunctions();
@@ -44,6 +50,9 @@ ExprRef GatherNumbers(ExprObject const* value);
 struct AbortSignal
 {};
 struct QuitSignal
+{};
+// Nothing can be shown. A message has said why.
+struct NoValueSignal
 {};
 struct ReturnSignal
 {

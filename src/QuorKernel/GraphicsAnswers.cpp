@@ -131,5 +131,5 @@ constexpr FunctionRow rows[] = {
 
 void RegisterGraphicsAnswers()
 {
-    RegisterFunctions(rows);
+    RegisterFunctions(rows, Numbers::Decimal);
 }

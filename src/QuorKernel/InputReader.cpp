@@ -9,9 +9,11 @@
 #include "Expressions/Text/OperatorTables.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
+#include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/SymbolNames.h"
 #include "Synaptor/Handles.h"
 
@@ -21,9 +23,6 @@
 #include <span>
 
 namespace {
-
-// In the text of a row, these names stand for the boxes that are no text.
-constexpr std::string_view operandPrefix = "QuorKernel`Operand`";
 
 constexpr std::string_view shortNameMark = "\uF764";
 
@@ -146,7 +145,7 @@ bool isNoFunction(ExprObject const* head)
     const auto callsValue = [source](std::size_t bracket) {
         const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
         const std::string_view word = before.substr(before.rfind(' ') + 1);
-        return before.ends_with(')') || word.starts_with(operandPrefix) ||
+        return before.ends_with(')') || word.starts_with(OperandPrefix) ||
                !numberBefore(source, bracket).empty();
     };
     std::size_t bracket = source.find('[', 1);
@@ -164,6 +163,31 @@ bool isNoFunction(ExprObject const* head)
                       isPower
                           ? "A power stands behind the brackets: Sin[x]^2. The inverse function is ArcSin[x]."
                           : "Square brackets call functions. A product has round ones: 2*(3 + 4)."};
+}
+
+// Operators that are calls of functions here. Null for any other.
+ExprRef callOfOperator(ExprObject const* read)
+{
+    struct OperatorCall
+    {
+        std::string_view head;
+        char const* function;
+    };
+    constexpr OperatorCall calls[] = {{".", "Dot"}, {"_!", "Factorial"}, {"/.", "ReplaceAll"}};
+    if (!read->head()->isString())
+        return nullptr;
+    const std::string head = LinkTextToUTF8(read->head()->text());
+    const std::vector<ExprRef> operands = ArgumentsOf(read);
+    auto const* const call = std::ranges::find(calls, head, &OperatorCall::head);
+    if (call != std::end(calls))
+        return IsFunctionName(call->function)
+                   ? MakeFunctionExpr(MakeSymbolExpr(call->function), std::span(operands))
+                   : nullptr;
+    const bool isDerivative = head.starts_with("_'") && head.find_first_not_of('\'', 1) == head.npos;
+    return isDerivative && Kernel::running().algebra.isInstalled()
+               ? MakeFunctionExpr(MakeFunctionExpr("Derivative", MakeIntegerExpr(int(head.size()) - 1)),
+                                  operands[0])
+               : nullptr;
 }
 
 // Puts the operands in their places, and symbols into their contexts.
@@ -184,12 +208,14 @@ public:
             return completeSymbol(read->text());
         if (read->isAtom() || read->isPackedArray())
             return read;
+        if (const ExprRef call = callOfOperator(read))
+            return complete(call.get());
         checkHead(read->head());
         checkSemicolons(read);
         ExprRef call = ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
         if (isNoFunction(call->head()))
             refuseCall(call->head(), source);
-        return call;
+        return WithRanges(std::move(call));
     }
 
 private:
@@ -208,10 +234,10 @@ private:
             refuse(ToUTF8(characters), source);
         if (isAmount(characters))
             refuseAmount(ToUTF8(characters), source);
-        if (!name.starts_with(operandPrefix))
+        if (!name.starts_with(OperandPrefix))
             return SymbolOfInput(NameOfSign(name), Kernel::running().currentContext);
         std::size_t index = operands.size();
-        name.remove_prefix(operandPrefix.size());
+        name.remove_prefix(OperandPrefix.size());
         std::from_chars(name.data(), name.data() + name.size(), index);
         return index < operands.size() ? operands[index] : ExprRef(Symbol::Null);
     }
@@ -268,6 +294,21 @@ std::size_t bracketOfList(std::string_view source)
     return source.npos;
 }
 
+// The name before the round bracket that is open at this place; empty where it has none.
+std::string_view nameOfOpenBracket(std::string_view source, std::size_t place)
+{
+    int depth = 0;
+    while (place > 0 && (source[--place] != '(' || depth > 0))
+        depth += (source[place] == ')') - (source[place] == '(');
+    const std::size_t last = place == 0 ? source.npos : source.find_last_not_of(' ', place - 1);
+    if (last == source.npos || source[place] != '(')
+        return {};
+    std::size_t start = last + 1;
+    while (start > 0 && isInWord(source[start - 1]))
+        --start;
+    return source.substr(start, last + 1 - start);
+}
+
 // A comma there is that of a call in round brackets, or of a number.
 [[noreturn]] void refuseRest(std::string_view source, int place)
 {
@@ -278,6 +319,8 @@ std::size_t bracketOfList(std::string_view source)
     while (comma != std::string_view::npos && characterCount(source.substr(0, comma)) < place)
         comma = source.find(',', comma + 1);
     const bool isThere = comma != std::string_view::npos && characterCount(source.substr(0, comma)) == place;
+    if (const std::string_view name = isThere ? nameOfOpenBracket(source, comma) : ""; name.size() > 1)
+        throw SyntaxFault{positionOf(name, source), TextOnUnknownFunction(name)};
     throw SyntaxFault{place, isThere ? "There is no place for a comma here. A list has braces, {1, 2}, a "
                                        "function square brackets, f[1, 2], and a number a point: 3.5."
                              : source.find('|') != source.npos && source.find("||") == source.npos
@@ -490,13 +533,15 @@ bool holdsSentence(std::string_view source)
     return words >= fewestWords;
 }
 
-std::vector<ExprRef> parseCalculation(std::string const& text, std::span<ExprRef const> operands)
+std::vector<ExprRef> parseCalculation(std::string const& written, std::span<ExprRef const> operands)
 {
+    const bool hasAlgebra = Kernel::running().algebra.isInstalled();
+    const std::string text = WithSquareBrackets(hasAlgebra ? WithIntegralCalls(written) : written, operands);
     examineSource(text);
     ParserOffsets offsets;
     SYLink* link = nullptr;
     if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
-        refuseRest(text, int(offsets.first));
+        refuseRest(written, int(offsets.first));
 
     const SYLinkHandle parsed(link);
     const InputExpression input(text, operands);
@@ -645,6 +690,21 @@ ExprObject const* firstToken(ExprObject const* box)
     return box->isString() ? box : nullptr;
 }
 
+// The d of integrals and derivatives. Without algebra it is refused where it stands.
+bool isDifferential(ExprObject const* box)
+{
+    return box->isCallOf("TagBox", 2) && box->part(2)->isString() &&
+           std::string_view(box->text(2)) == "Differential" && Kernel::running().algebra.isInstalled();
+}
+
+// An integral from here to there.
+bool hasLimits(ExprObject const* box)
+{
+    return (box->isCallOf("SubsuperscriptBox", 3) || box->isCallOf("UnderoverscriptBox", 3)) &&
+           box->part(1)->isString() && LinkTextToUnicode(box->text(1)) == u"\u222B" &&
+           Kernel::running().algebra.isInstalled();
+}
+
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
 {
@@ -658,6 +718,14 @@ public:
             const int characters = int(LinkTextToUnicode(box->text()).size());
             if (token != "\u00B0" || !addDegrees(characters))
                 addToken(token, characters);
+        } else if (isDifferential(box)) {
+            addToken("\u2146", 1);
+        } else if (hasLimits(box)) {
+            addToken("\u222B {", 1);
+            add(box->part(2));
+            addToken(",", 0);
+            add(box->part(3));
+            addToken("}", 0);
         } else if (box->hasHead("BoxData") && box->length() > 0 && box->part(1)->isList()) {
             addLines(box->part(1));
         } else if (isRow(box) && !seriesFunction(box)) {
@@ -670,7 +738,7 @@ public:
             if (ExprObject const* const token = firstToken(box))
                 examineBefore(textOfToken(token));
             const int start = length;
-            addToken(std::string(operandPrefix) + std::to_string(operands.size()),
+            addToken(std::string(OperandPrefix) + std::to_string(operands.size()),
                      int(LinkTextToUnicode(PlainTextOfBoxes(box).c_str()).size()));
             try {
                 operands.push_back(ReadBoxes(box));
@@ -731,7 +799,7 @@ private:
         text.resize(before.size() - std::min<std::size_t>(before.size(), 1));
         textLength = last.place - int(!before.empty());
         length = last.start;
-        addToken(std::string(operandPrefix) + std::to_string(operands.size()), last.length + characters);
+        addToken(std::string(OperandPrefix) + std::to_string(operands.size()), last.length + characters);
         operands.push_back(parse(number + " \u00B0", {}).front());
         return true;
     }
@@ -824,11 +892,59 @@ ExprRef readTagged(ExprObject const* box)
                            : content;
 }
 
+ExprRef functionOfSlot(ExprRef value)
+{
+    return MakeFunctionExpr(Symbol::Function, std::move(value));
+}
+
+// What stands behind d or ∂ in a row; null for any other box, and Null where nothing does.
+ExprRef behindDifferential(ExprObject const* box)
+{
+    const auto isSign = [](ExprObject const* part) {
+        return isDifferential(part) || (part->isString() && (LinkTextToUnicode(part->text()) == u"\u2202" ||
+                                                             LinkTextToUnicode(part->text()) == u"\u2146"));
+    };
+    if (!Kernel::running().algebra.isInstalled())
+        return nullptr;
+    if (isSign(box))
+        return Symbol::Null;
+    ExprObject const* const parts = box->isCallOf("RowBox", 1) ? box->part(1) : nullptr;
+    if (!parts || !parts->isList() || parts->length() < 2 || !isSign(parts->part(1)))
+        return nullptr;
+    std::vector<ExprRef> rest = ArgumentsOf(parts);
+    rest.erase(rest.begin());
+    return ReadBoxes(MakeFunctionExpr("RowBox", MakeListExpr(std::span(rest))).get());
+}
+
+// A quotient, or a derivative: df/dx, and d/dx before brackets.
+ExprRef readFraction(ExprObject const* box)
+{
+    const ExprRef function = behindDifferential(box->part(1));
+    const ExprRef variable = function ? behindDifferential(box->part(2)) : nullptr;
+    if (!variable || variable == Symbol::Null)
+        return divide(ReadBoxes(box->part(1)), ReadBoxes(box->part(2)));
+    return function == Symbol::Null ? functionOfSlot(MakeFunctionExpr(
+                                          "D", MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1)), variable))
+                                    : MakeFunctionExpr("D", function, variable);
+}
+
+// sin²(x) is the square of the call, and sin⁻¹(x) the inverse function.
+ExprRef readPower(ExprObject const* box)
+{
+    const ExprRef exponent = ReadBoxes(box->part(2));
+    const std::string name = box->part(1)->isString() ? FunctionMeantBy(box->text(1)) : std::string();
+    if (name.empty() || NameInBooks(name).empty())
+        return power(ReadBoxes(box->part(1)), exponent);
+    const ExprRef slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
+    const std::string inverse = "Arc" + name;
+    if (exponent->isMachineInteger() && exponent->integerValue() == -1 && IsFunctionName(inverse))
+        return functionOfSlot(MakeFunctionExpr(inverse.c_str(), slot));
+    return functionOfSlot(power(MakeFunctionExpr(name.c_str(), slot), exponent));
+}
+
 constexpr BoxReading boxReadings[] = {
-    {"FractionBox", 2,
-     [](ExprObject const* box) { return divide(ReadBoxes(box->part(1)), ReadBoxes(box->part(2))); }},
-    {"SuperscriptBox", 2,
-     [](ExprObject const* box) { return power(ReadBoxes(box->part(1)), ReadBoxes(box->part(2))); }},
+    {"FractionBox", 2, readFraction},
+    {"SuperscriptBox", 2, readPower},
     {"SqrtBox", 1,
      [](ExprObject const* box) {
          return power(ReadBoxes(box->part(1)), divide(MakeIntegerExpr(1), MakeIntegerExpr(2)));

@@ -73,6 +73,8 @@ Kernel::Kernel(SYEnvironment* linkEnvironment, SYLink* mainLink)
     RegisterFrontEndFunctions();
     RegisterDynamicFunctions();
     RegisterDebuggerFunctions();
+    if (algebra.isInstalled())
+        RegisterAlgebraFunctions();
 }
 
 Kernel::~Kernel()
@@ -88,6 +90,7 @@ Kernel& Kernel::running()
 void Kernel::run()
 {
     try {
+        algebra.start();
         sendPrompt();
         for (;;) {
             serveNextPacket();
@@ -257,6 +260,7 @@ void Kernel::serveUrgentPacket()
         return;
     isUrgentAborted = false; // what came before means nothing
     const Temporarily nested(isNested, true);
+    const Temporarily inDecimals(keepsExact, false);
     const Temporarily unlimited(limits, {});
     const DynamicObjects::Evaluation apart(dynamics, 0);
     servePacket(preemptive);
@@ -307,15 +311,17 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 void Kernel::answerInput(ExprObject const* input)
 {
     const unsigned reportsBefore = reports;
+    const Temporarily exact(keepsExact, algebra.isInstalled());
     ExprRef value = debugger.unmarked(remarked([&] { return evaluate(input); }));
-    if (reports == reportsBefore)
+    if (reports == reportsBefore && !keepsExact)
         value = GatherNumbers(value.get());
     outputs.push_back(value);
+    const bool isUnderstood = keepsExact && reports == reportsBefore;
     if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(input).get());
         remark && reports == reportsBefore)
         report("General", remark->tag, remark->text);
     // What was not understood is no answer to itself.
-    if (reports == reportsBefore || value != debugger.unmarked(input))
+    if (isUnderstood || reports == reportsBefore || value != debugger.unmarked(input))
         sendResult(value.get());
 }
 
@@ -360,7 +366,7 @@ ExprRef Kernel::evaluate(ExprObject const* expression)
     return carryOut([expression] {
         const ExprRef value = Evaluate(expression);
         const bool isInput = expression->isCallOf(Symbol::MakeExpression) && value->hasHead("HoldComplete");
-        return isInput && value->length() == 1 ? Evaluate(value->part(1)) : value;
+        return WithExactValues((isInput && value->length() == 1 ? Evaluate(value->part(1)) : value).get());
     });
 }
 
@@ -375,6 +381,8 @@ ExprRef Kernel::carryOut(std::function<ExprRef()> const& work)
         return Symbol::Aborted;
     } catch (ReturnSignal const& signal) {
         return signal.value;
+    } catch (NoValueSignal) {
+        return Symbol::Null;
     } catch (std::bad_alloc const&) {
         report("General", "nomem", "There is not enough memory for this evaluation.");
         return Symbol::Aborted;

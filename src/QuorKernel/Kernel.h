@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "QuorKernel/Algebra.h"
 #include "QuorKernel/Debugger.h"
 #include "QuorKernel/DynamicObjects.h"
 #include "QuorKernel/ModuleUses.h"
@@ -41,6 +42,8 @@ public:
             lookAround();
     }
     void pause(double seconds);
+    // For who waits for another program. Whoever wants to stop is heard.
+    void wait() { lookAround(); }
 
     // Sends a packet on the link that is being answered.
     void send(char const* head, std::initializer_list<ExprRef> arguments);
@@ -68,6 +71,10 @@ public:
     ExprRef output(int number) const;
 
     SymbolValues values;
+    Algebra algebra;
+    // Whether 1/3 is a third: in what the user evaluates, but for plots and all else that takes decimal
+    // numbers.
+    bool keepsExact = false;
     DynamicObjects dynamics;
     ModuleUses moduleUses{values};
     int introduced = 0; // the module that the front end speaks of

@@ -261,19 +261,55 @@ ExprRef termsOf(ExprObject const* call)
     return terms->isList() ? terms : nullptr;
 }
 
-ExprRef sum(ExprObject const* call, EvaluationData&)
+// Without an end that is a number, a sum or product is left to the algebra.
+ExprRef sum(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef terms = termsOf(call);
-    return terms ? Evaluate(MakeFunctionExpr("Total", terms).get()) : nullptr;
+    return terms ? Evaluate(MakeFunctionExpr("Total", terms).get()) : WithOpenLetters(call, data);
 }
 
-ExprRef product(ExprObject const* call, EvaluationData&)
+ExprRef product(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef factors = termsOf(call);
-    return factors ? Evaluate(MakeFunctionExpr("Apply", Symbol::Times, factors).get()) : nullptr;
+    return factors ? Evaluate(MakeFunctionExpr("Apply", Symbol::Times, factors).get())
+                   : WithOpenLetters(call, data);
+}
+
+bool isReplacement(ExprObject const* rule)
+{
+    return rule->isRule() || rule->isCallOf(Symbol::Equal, 2);
+}
+
+// x^2 /. x -> 3. With several solutions there are as many results.
+ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
+{
+    if (call->length() != 2)
+        return nullptr;
+    ExprObject const* const given = call->part(2);
+    const std::vector<ExprRef> rules = given->isList() ? ArgumentsOf(given) : std::vector{ExprRef(given)};
+    const auto isOfSameLetter = [&](ExprRef const& rule) {
+        return rule->isCallOf(Symbol::Equal, 2) && rule->part(1) == rules[0]->part(1);
+    };
+    const bool areSolutions = std::ranges::all_of(rules, &ExprObject::isList, &ExprRef::get) ||
+                              (rules.size() > 1 && std::ranges::all_of(rules, isOfSameLetter));
+    if (areSolutions && given->isList() && !rules.empty()) {
+        std::vector<ExprRef> results;
+        for (ExprRef const& solution : rules)
+            results.push_back(Evaluate(MakeFunctionExpr(call->head(), call->part(1), solution).get()));
+        return MakeListExpr(std::span(results));
+    }
+    if (!std::ranges::all_of(rules, isReplacement, &ExprRef::get))
+        return nullptr;
+    std::vector<ExprObject const*> from, to;
+    for (ExprRef const& rule : rules) {
+        from.push_back(rule->part(1));
+        to.push_back(rule->part(2));
+    }
+    return EvaluateInFrontEnd(ExprReplaceAll(call->part(1), from, to).get(), data);
 }
 
 constexpr FunctionRow rows[] = {
+    {"ReplaceAll", replaceAll},
     {"Part", part},
     {"First", endPart<1>},
     {"Last", endPart<-1>},

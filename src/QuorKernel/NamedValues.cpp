@@ -47,6 +47,12 @@ constexpr struct
     {"DotDashed", "Dashing[{0, Small, Small, Small}]"},
 };
 
+// Names that stand for a number until somebody gives them another value.
+constexpr struct
+{
+    std::string_view name, number;
+} OtherNames[] = {{"e", "E"}, {"inf", "Infinity"}, {"infinity", "Infinity"}, {"pi", "Pi"}};
+
 constexpr struct
 {
     char const* name;
@@ -63,9 +69,7 @@ constexpr struct
     std::u16string_view sign;
     std::string_view name;
 } Signs[] = {
-    {u"\u00B0", "Degree"},
-    {u"\u03C0", "Pi"},
-    {u"\u221E", "Infinity"},
+    {u"\u00B0", "Degree"}, {u"\u03C0", "Pi"}, {u"\u221E", "Infinity"}, {u"\u2147", "E"}, {u"\u2148", "I"},
 };
 
 }
@@ -77,6 +81,8 @@ std::vector<std::string_view> NamedValueNames()
         names.push_back(row.name);
     for (auto const& row : Constants)
         names.emplace_back(row.name);
+    for (auto const& row : OtherNames)
+        names.push_back(row.name);
     return names;
 }
 
@@ -87,8 +93,8 @@ bool IsConstant(std::string_view name)
 
 bool IsNamedValue(std::string_view name)
 {
-    return std::ranges::any_of(Directives, [name](auto const& row) { return row.name == name; }) ||
-           IsConstant(name);
+    const auto isIt = [name](auto const& row) { return row.name == name; };
+    return std::ranges::any_of(Directives, isIt) || std::ranges::any_of(OtherNames, isIt) || IsConstant(name);
 }
 
 ExprRef MakeNamedValue(std::string_view name)
@@ -96,6 +102,9 @@ ExprRef MakeNamedValue(std::string_view name)
     for (auto const& row : Directives)
         if (row.name == name)
             return ParseStringToExpr(row.value);
+    for (auto const& row : OtherNames)
+        if (row.name == name)
+            return MakeSymbolExpr(row.number);
     return nullptr;
 }
 

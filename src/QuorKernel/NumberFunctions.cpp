@@ -4,6 +4,7 @@
 #include "Expressions/NumberExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 
 #include <algorithm>
@@ -18,16 +19,21 @@ namespace {
 // So far doubles tell all integers apart: the next one stands for its neighbour, too.
 constexpr double largestExact = 9007199254740991;
 
-// However long they are typed, numbers are calculated with as doubles.
-bool isKnownNumber(ExprObject const* value)
+bool keepsExact()
 {
-    return value->isMachineReal() || value->fitsMachineNumber();
+    return Kernel::running().keepsExact;
 }
 
 bool isKnownInteger(ExprObject const* value)
 {
     return value->isMachineInteger() ||
            (value->kind() == ExprKind::BigInteger && std::abs(value->realValue()) <= largestExact);
+}
+
+// However long they are typed, numbers are calculated with as doubles, unless they are to stay exact.
+bool isKnownNumber(ExprObject const* value)
+{
+    return value->isMachineReal() || (keepsExact() ? isKnownInteger(value) : value->fitsMachineNumber());
 }
 
 bool areKnownNumbers(ExprObject const* call)
@@ -90,8 +96,19 @@ ExprRef calculateConstants(ExprObject const* call)
 {
     if (std::ranges::none_of(ArgumentsOf(call), isInexact, &ExprRef::get))
         return nullptr;
-    ExprRef value = EvaluateConstants(call);
+    ExprRef value = keepsExact() ? WithDecimals(call) : EvaluateConstants(call);
     return value->isNumber() ? value : nullptr;
+}
+
+// Whole numbers whose result is none: 1/3, 2^200.
+ExprRef exactOr(ExprRef result, ExprObject const* call)
+{
+    return keepsExact() && areKnownIntegers(call) && !isKnownInteger(result.get()) ? nullptr : result;
+}
+
+bool isTable(ExprObject const* value)
+{
+    return value->isList() && value->length() > 0 && value->part(1)->isList();
 }
 
 ExprRef calculateOthers(ExprObject const* call)
@@ -107,16 +124,19 @@ ExprRef add(ExprObject const* call, EvaluationData&)
     double sum = 0;
     for (int i = 1; i <= call->length(); ++i)
         sum += call->partReal(i);
-    return std::isfinite(sum) ? makeNumber(sum, areKnownIntegers(call)) : nullptr;
+    return std::isfinite(sum) ? exactOr(makeNumber(sum, areKnownIntegers(call)), call) : nullptr;
 }
 
 ExprRef raise(ExprObject const* call, EvaluationData&)
 {
+    if (keepsExact() && call->length() > 0 && isTable(call->part(1)))
+        return nullptr; // the power of a matrix
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
     const double base = call->partReal(1), exponent = call->partReal(2), value = std::pow(base, exponent);
     const bool isDefined = std::isfinite(value) && (base != 0 || exponent > 0);
-    return isDefined ? makeNumber(value, areKnownIntegers(call) && value == std::trunc(value)) : nullptr;
+    const bool isWhole = areKnownIntegers(call) && value == std::trunc(value);
+    return isDefined ? exactOr(makeNumber(value, isWhole), call) : nullptr;
 }
 
 ExprRef reciprocal(ExprRef const& divisor)
@@ -145,10 +165,16 @@ ExprRef multiply(ExprObject const* call, EvaluationData& data)
         (isDivisor ? divisor : dividend) *= value->realValue();
     }
     const double quotient = dividend / divisor;
-    if (areNumbers && std::isfinite(quotient))
+    const bool isWhole =
+        areIntegers && quotient == std::trunc(quotient) && std::abs(dividend) <= largestExact;
+    const bool staysExact = keepsExact() && areIntegers && !isWhole;
+    if (areNumbers && std::isfinite(quotient) && !staysExact)
         return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
     const ExprRef product = MakeFunctionExpr(Symbol::Times, std::span(factors));
-    ExprRef value = areNumbers ? nullptr : calculateOthers(product.get());
+    const bool isOfMatrices = !areNumbers && keepsExact() &&
+                              std::ranges::count_if(factors, isTable, &ExprRef::get) > 0 &&
+                              std::ranges::count_if(factors, &ExprObject::isList, &ExprRef::get) > 1;
+    ExprRef value = areNumbers || isOfMatrices ? nullptr : calculateOthers(product.get());
     return value ? value : product;
 }
 
@@ -183,6 +209,8 @@ ExprRef applyToNumber(ExprObject const* call, EvaluationData&)
 template <double (*function)(double)>
 ExprRef applyToConstants(ExprObject const* argument)
 {
+    if (keepsExact() && !isInexact(argument))
+        return nullptr;
     constexpr double exact = 1e15;
     const ExprRef known = EvaluateConstants(argument);
     const double value =
@@ -197,6 +225,21 @@ double tangent(double angle)
     return std::abs(value) < pole ? value : std::nan("");
 }
 
+double cotangent(double angle)
+{
+    return 1 / std::tan(angle);
+}
+
+double secant(double angle)
+{
+    return 1 / std::cos(angle);
+}
+
+double cosecant(double angle)
+{
+    return 1 / std::sin(angle);
+}
+
 // Whole where the argument and the value are.
 template <double (*function)(double)>
 ExprRef applyFunction(ExprObject const* call, EvaluationData&)
@@ -206,7 +249,7 @@ ExprRef applyFunction(ExprObject const* call, EvaluationData&)
     if (!areKnownNumbers(call))
         return applyToConstants<function>(call->part(1));
     const double value = function(call->partReal(1));
-    if (!std::isfinite(value))
+    if (!std::isfinite(value) || (keepsExact() && areKnownIntegers(call)))
         return nullptr;
     return makeNumber(value, areKnownIntegers(call) && value == std::trunc(value));
 }
@@ -217,6 +260,8 @@ ExprRef logarithm(ExprObject const* call, EvaluationData& data)
     if (call->length() != 2 || !areKnownNumbers(call))
         return applyFunction<std::log>(call, data);
     const double base = call->partReal(1), value = call->partReal(2);
+    if (keepsExact() && areKnownIntegers(call))
+        return nullptr;
     const double power = base == 10 ? std::log10(value) : std::log(value) / std::log(base);
     return std::isfinite(power) ? makeNumber(power, areKnownIntegers(call) && power == std::trunc(power))
                                 : nullptr;
@@ -292,7 +337,10 @@ ExprRef numericValue(ExprObject const* call, EvaluationData&)
                            call->partInteger(2) > 0 && call->partInteger(2) <= mostDigits;
     if (call->length() != 1 && !hasDigits)
         return nullptr;
-    const ExprRef value = asReal(EvaluateConstants(call->part(1)).get());
+    const ExprRef value =
+        asReal((keepsExact() ? WithDecimals(call->part(1)) : EvaluateConstants(call->part(1))).get());
+    if (keepsExact() && !value->isNumber())
+        return nullptr;
     return hasDigits ? withDigits(value.get(), call->partInteger(2)) : value;
 }
 
@@ -321,9 +369,17 @@ double difference(ExprObject const* a, ExprObject const* b)
     return isNoise ? 0 : result;
 }
 
-template <class Relation>
-ExprRef compareNumbers(ExprObject const* call, EvaluationData&)
+// 1/2 < 2/3 is decided by their decimals.
+ExprRef inDecimals(ExprObject const* call)
 {
+    return keepsExact() ? ExprMapParts(call, WithDecimals) : ExprRef(call);
+}
+
+template <class Relation>
+ExprRef compareNumbers(ExprObject const* given, EvaluationData&)
+{
+    const ExprRef decimals = inDecimals(given);
+    ExprObject const* const call = decimals.get();
     if (!areKnownNumbers(call))
         return nullptr;
     return compareNeighbours(
@@ -355,8 +411,10 @@ std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
 }
 
 template <bool wantsEqual>
-ExprRef compareValues(ExprObject const* call, EvaluationData&)
+ExprRef compareValues(ExprObject const* given, EvaluationData&)
 {
+    const ExprRef decimals = inDecimals(given);
+    ExprObject const* const call = decimals.get();
     bool isKnown = call->length() > 0;
     for (int i = 1; i < call->length(); ++i) {
         const std::optional<bool> isSame = areEqual(call->part(i), call->part(i + 1));
@@ -400,6 +458,17 @@ constexpr FunctionRow rows[] = {
     {"ArcSin", entryByEntry<applyFunction<std::asin>>},
     {"ArcCos", entryByEntry<applyFunction<std::acos>>},
     {"ArcTan", entryByEntry<applyFunction<std::atan>>},
+    {"Cot", entryByEntry<applyFunction<cotangent>>},
+    {"Sec", entryByEntry<applyFunction<secant>>},
+    {"Csc", entryByEntry<applyFunction<cosecant>>},
+    {"Sinh", entryByEntry<applyFunction<std::sinh>>},
+    {"Cosh", entryByEntry<applyFunction<std::cosh>>},
+    {"Tanh", entryByEntry<applyFunction<std::tanh>>},
+    {"ArcSinh", entryByEntry<applyFunction<std::asinh>>},
+    {"ArcCosh", entryByEntry<applyFunction<std::acosh>>},
+    {"ArcTanh", entryByEntry<applyFunction<std::atanh>>},
+    {"Erf", entryByEntry<applyFunction<std::erf>>},
+    {"Gamma", entryByEntry<applyFunction<std::tgamma>>},
     {"Min", extreme<false>},
     {"Max", extreme<true>},
     {"N", numericValue},

@@ -432,5 +432,5 @@ constexpr FunctionRow rows[] = {
 
 void RegisterPlotFunctions()
 {
-    RegisterFunctions(rows);
+    RegisterFunctions(rows, Numbers::Decimal);
 }

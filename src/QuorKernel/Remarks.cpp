@@ -2,11 +2,15 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Algebra.h"
+#include "QuorKernel/CallForms.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/SchoolNotation.h"
+#include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
 #include <cctype>
@@ -36,7 +40,6 @@ struct Spelling
 {
     std::string_view typed, name;
 };
-constexpr Spelling constants[] = {{"e", "E"}, {"pi", "Pi"}};
 constexpr Spelling functions[] = {
     {"acos", "ArcCos"}, {"arccos", "ArcCos"}, {"arcsin", "ArcSin"}, {"arctan", "ArcTan"}, {"asin", "ArcSin"},
     {"atan", "ArcTan"}, {"average", "Mean"},  {"lg", "Log10"},      {"ln", "Log"},        {"sum", "Total"}};
@@ -56,17 +59,6 @@ constexpr Spelling ways[] = {
     {"PolarPlot", "ListLinePlot[Table[{r Cos[t], r Sin[t]}, {t, 0, 7, 0.1}], AspectRatio -> Automatic] "
                   "draws such a curve."},
     {"TableForm", "Grid[x] shows the rows of a list as a table."}};
-
-Spelling const* constantMeant(ExprObject const* value)
-{
-    return value->isSymbol() && FindUnsetSymbol(value) ? meantBy(value->text(), constants) : nullptr;
-}
-
-Remark remarkOnConstant(Spelling const& meant)
-{
-    return {"constant",
-            "The number " + std::string(meant.typed) + " is written " + std::string(meant.name) + "."};
-}
 
 bool isOneOf(std::span<std::string_view const> names, ExprObject const* symbol)
 {
@@ -136,19 +128,11 @@ Remark remarkOnBrackets()
 
 Remark remarkOnSpelling(std::string const& name)
 {
-    return {"brackets", "Functions are written with a capital letter and square brackets: " + name +
-                            (name == "Log" ? "[x], or Log10[x] to the base 10." : "[x].")};
-}
-
-// sin(30) reads as a product, wherever it stands: 2/sin(30) is 2*30/sin. A letter is a factor, but for N.
-std::optional<Remark> remarkOnWrittenCall(std::string_view name)
-{
-    const std::string capital = withCapital(name);
-    const bool isFunction =
-        (name.size() > 1 || name == capital) && (isCalledFunction(capital) || IsFunctionName(capital));
-    return isFunction && Kernel::running().writtenCalls.contains(name)
-               ? std::optional(remarkOnSpelling(capital))
-               : std::nullopt;
+    const std::string_view inBooks = NameInBooks(name), form = CallFormOf(name);
+    return {"brackets", "What a function is given stands in brackets: " +
+                            (!inBooks.empty() ? std::string(inBooks) + "(x)."
+                             : form.empty()   ? name + "(x)."
+                                              : std::string(form) + ".")};
 }
 
 // f[1,5] may be meant as f[1.5].
@@ -295,6 +279,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (way)
         return Remark{"way",
                       "The calculator has no " + std::string(way->typed) + ". " + std::string(way->name)};
+    if (!isKnown && Kernel::running().algebra.isInstalled() && call->head()->isSymbol())
+        return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
     if (!isKnown)
         return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) + "." +
                                      WayToAlgebraSystem};
@@ -324,8 +310,6 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return Remark{"range", std::string("What is plotted needs a range: ") +
                                    (call->hasHead("Plot") ? "Plot[x^2, {x, 0, 10}]."
                                                           : "Plot3D[x*y, {x, 0, 1}, {y, 0, 1}].")};
-    if (Spelling const* const base = call->isCallOf(Symbol::Power) ? constantMeant(call->part(1)) : nullptr)
-        return remarkOnConstant(*base);
     // Quotients of numbers stand so in products with letters.
     if (call->isCallOf(Symbol::Power, 2) && call->part(1)->isNumber() && call->part(1)->realValue() != 0)
         return std::nullopt;
@@ -336,7 +320,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (isFormula && (unset || call->length() == 0 || isExact(call)))
         return std::nullopt;
     std::string why = unset ? ": " + WhyUnset(unset) + "." : ".";
-    if (unset && !constantMeant(unset))
+    if (unset)
         why += " Where a cell sets it, evaluate that first.";
     return Remark{"value", textOf(call) + " can't be calculated" + why};
 }
@@ -452,21 +436,48 @@ ExprObject const* FindUnsetSymbol(ExprObject const* value)
     return nullptr;
 }
 
+std::string TextOnUnknownFunction(std::string_view name)
+{
+    std::string text = "There is no function " + std::string(name) + ".";
+    for (const std::string_view known : FunctionNames())
+        if (known.size() > 2 && AreAlikeNames(known, name)) {
+            const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));
+            std::string meant(known);
+            if (isSmall)
+                std::ranges::transform(meant, meant.begin(),
+                                       [](unsigned char c) { return char(std::tolower(c)); });
+            return text + " " + meant + " is one.";
+        }
+    return text;
+}
+
 std::string WhyUnset(ExprObject const* unset)
 {
-    const std::string name = unset->text();
-    Spelling const* const meant = constantMeant(unset);
-    return name + " has no value" + (meant ? "; the number is written " + std::string(meant->name) : "");
+    return std::string(unset->text()) + " has no value";
+}
+
+// Of what the algebra has worked out, where letters stand for themselves: in sin 30 and sqroot(4) a function
+// is a factor.
+static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
+{
+    if (formula->isSymbol() && std::strlen(formula->text()) > 1) {
+        if (const std::string function = FunctionMeantBy(formula->text()); !function.empty())
+            return remarkOnSpelling(function);
+        if (Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
+            return Remark{"unknown", TextOnUnknownFunction(formula->text())};
+    }
+    for (int i = 1; formula->kind() == ExprKind::Function && i <= formula->length(); ++i)
+        if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
+            return remark;
+    return std::nullopt;
 }
 
 std::optional<Remark> RemarkOn(ExprObject const* value)
 {
-    constexpr std::size_t fewestLetters = 2; // a single one may stand for anything
-    Spelling const* const meant = constantMeant(value);
-    if (meant && meant->typed.size() >= fewestLetters)
-        return remarkOnConstant(*meant);
+    if (Kernel::running().keepsExact && IsFormula(value))
+        return remarkOnFormula(value);
     if (value->isSymbol())
-        return remarkOnWrittenCall(value->text());
+        return std::nullopt;
     if (value->isCallOf(Symbol::Slot))
         return Remark{"slot",
                       "# stands for what is given to a function that ends with &. A remark is written "
@@ -493,15 +504,14 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
     if (input->isSymbol()) {
         const ExprRef value = Kernel::running().values.get(input).expression;
         if (!value)
-            return isCalledFunction(withCapital(input->text())) ? remarkOnWrittenCall(input->text())
-                                                                : std::nullopt;
+            return std::nullopt;
         const bool isCall = value->isCallOf(Symbol::Function) &&
                             Kernel::running().writtenCalls.contains(std::string_view(input->text()));
         return isCall ? std::optional(remarkOnBrackets()) : std::nullopt;
     }
     if (input->isAtom() || input->isPackedArray())
         return std::nullopt;
-    if (multipliesMatrices(input))
+    if (!Kernel::running().keepsExact && multipliesMatrices(input))
         return Remark{"matrix", "This was calculated entry by entry, not as a product or power of matrices." +
                                     std::string(WayToAlgebraSystem)};
     if (std::optional<Remark> remark = remarkOnSign(input))

@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 struct Remark
 {
@@ -17,10 +18,12 @@ std::optional<Remark> RemarkOn(ExprObject const* value);
 // sin(x) in what is evaluated later, such as a definition, is a product.
 std::optional<Remark> RemarkOnInput(ExprObject const* input);
 
-// How people go on where this kernel can't.
+// How people go on where this kernel can't without its algebra.
 constexpr char WayToAlgebraSystem[] =
-    " For that, add an algebra system by Evaluation | Kernels, and choose it by Evaluation | Cell's Kernel, "
-    "or for all cells by Notebook's Kernel.";
+    " For that, install the package maxima with your computer's software, and start the program again.";
+
+// Names the function that may have been meant.
+std::string TextOnUnknownFunction(std::string_view name);
 
 // A letter or name in it that has no value; null for none.
 ExprObject const* FindUnsetSymbol(ExprObject const* value);

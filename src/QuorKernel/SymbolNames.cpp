@@ -7,9 +7,20 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/NamedValues.h"
 
+#include <algorithm>
+#include <cctype>
+
 namespace {
 
 constexpr std::string_view globalContext = "Global`";
+
+std::string inLowerCase(std::string_view name)
+{
+    std::string lower(name);
+    for (char& letter : lower)
+        letter = char(std::tolower(static_cast<unsigned char>(letter)));
+    return lower;
+}
 
 }
 
@@ -42,4 +53,18 @@ ExprRef SymbolOfInput(std::string_view name, std::string_view context)
     if (name.find('`') != std::string_view::npos || context == globalContext || IsSystemName(name))
         return MakeSymbolExpr(name);
     return MakeSymbolExpr(std::string(context).append(name));
+}
+
+bool AreAlikeNames(std::string_view name, std::string_view word)
+{
+    const std::string a = inLowerCase(name), b = inLowerCase(word);
+    const std::size_t shorter = std::min(a.size(), b.size());
+    if (std::max(a.size(), b.size()) - shorter > 1)
+        return false;
+    const std::size_t same = std::size_t(std::ranges::mismatch(a, b).in1 - a.begin());
+    const auto rest = [&](std::string const& text) {
+        const bool hasOther = text.size() > shorter || a.size() == b.size();
+        return std::string_view(text).substr(std::min(same + hasOther, text.size()));
+    };
+    return rest(a) == rest(b);
 }

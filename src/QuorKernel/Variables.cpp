@@ -37,10 +37,10 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     kernel.step();
     ExprObject const* const symbol = request->isSymbol() ? request : request->head();
     const SymbolValues::Value stored = kernel.values.read(symbol);
-    if (!stored.expression)
-        return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
     if (std::ranges::find(kernel.values.open, ExprRef(symbol)) != kernel.values.open.end())
         return nullptr;
+    if (!stored.expression)
+        return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
     if (!request->isSymbol() && stored.parameters > 0 && stored.parameters != request->length())
         return nullptr;
     const ExprRef value = valueNow(symbol, stored);

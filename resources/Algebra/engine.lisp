@@ -1,0 +1,574 @@
+; The other side of the kernel's algebra. It reads a request a line and answers a line:
+;
+;   (TREE ASSUMPTIONS DIGITS)    DIGITS is nil, t for decimals, or how many digits are wanted
+;
+;   (Value TREE NOTE...)         a NOTE is (TAG ARGUMENT...): something worth knowing about the value
+;   (Question ASSUMPTION...)     one of them has to be among the assumptions of the next request
+;   (Message TAG ARGUMENT...)    why there is no value
+;
+; Trees are the kernel's expressions, in its own names: (Plus (Power x 2) 1). To try it:
+;
+;   printf ':lisp (progn (load "engine.lisp") (serve))\n((D (Sin x) x) () nil)\n' | maxima --very-quiet
+(in-package :maxima)
+
+; Names keep their letters as they are. Those that the engine knows are shared with the kernel's trees; all others
+; live apart, so that a variable T is nothing to Lisp.
+(defpackage :names (:use))
+(defvar *plain-readtable* (copy-readtable nil))
+(defvar *tree-readtable* (copy-readtable nil))
+(setf (readtable-case *tree-readtable*) :preserve)
+(set-macro-character #\# (lambda (stream char) (declare (ignore stream char)) (error "No number sign stands in a tree."))
+                     nil *tree-readtable*)
+
+(defun know-name (name)
+  (unless (eq (find-symbol (symbol-name name) :names) name) (import name :names)))
+
+; Settings of maxima: nothing is printed, roots and logarithms have their principal values.
+(setq $nolabels t $display2d nil $ratprint nil $errormsg nil $logexpand nil $domain '$complex $m1pbranch t
+      $listarith t $float nil $numer nil $keepfloat nil $solvenullwarn nil $realonly nil $algexact nil
+      $programmode t $breakup t $factorflag nil $ratepsilon 1d-15 $intanalysis t)
+
+(defvar *assumptions* nil "In maxima's form.")
+(defvar *answered* nil "What was asked of maxima and is known, by the text of the question.")
+(defvar *has-decimals* nil "Whether a decimal number stood in the input.")
+(defvar *notes* nil "What is worth knowing about the value.")
+(defvar *is-generic* nil "Questions are answered as for letters without any special value.")
+
+(defun refuse (tag &rest arguments) (throw 'refused (cons tag arguments)))
+(defun note (tag &rest arguments) (pushnew (cons tag arguments) *notes* :test 'equal))
+
+; What maxima makes of it, or nil when it fails. Questions and messages go further up.
+(defmacro attempt (&body body)
+  (let ((result (gensym)))
+    `(let ((,result nil))
+       (catch 'macsyma-quit (ignore-errors (setq ,result (progn ,@body))))
+       ,result)))
+(defun attempted (function &rest arguments) (attempt (apply 'mfuncall function arguments)))
+
+; The table of heads: what stands for them in maxima, where it is a function of its own there, both ways.
+(defvar *heads*
+  '((|Sin| %sin) (|Cos| %cos) (|Tan| %tan) (|Cot| %cot) (|Sec| %sec) (|Csc| %csc)
+    (|ArcSin| %asin) (|ArcCos| %acos) (|ArcCot| %acot) (|ArcSec| %asec) (|ArcCsc| %acsc)
+    (|Sinh| %sinh) (|Cosh| %cosh) (|Tanh| %tanh) (|Coth| %coth) (|Sech| %sech) (|Csch| %csch)
+    (|ArcSinh| %asinh) (|ArcCosh| %acosh) (|ArcTanh| %atanh) (|ArcCoth| %acoth)
+    (|Abs| mabs) (|Sign| %signum) (|Factorial| mfactorial) (|Binomial| %binomial) (|Gamma| %gamma)
+    (|Beta| %beta) (|Zeta| %zeta) (|Erf| %erf) (|Erfc| %erfc) (|Erfi| %erfi) (|FresnelS| %fresnel_s)
+    (|FresnelC| %fresnel_c) (|SinIntegral| %expintegral_si) (|CosIntegral| %expintegral_ci)
+    (|ExpIntegralEi| %expintegral_ei) (|LogIntegral| %expintegral_li)
+    (|BesselJ| %bessel_j) (|BesselY| %bessel_y) (|BesselI| %bessel_i) (|BesselK| %bessel_k)
+    (|EllipticK| %elliptic_kc) (|EllipticE| %elliptic_ec) (|EllipticF| %elliptic_f) (|ProductLog| %lambert_w)
+    (|Conjugate| $conjugate) (|Min| $min) (|Max| $max) (|Floor| $floor) (|Ceiling| $ceiling) (|Round| %round)
+    (|Equal| mequal) (|Unequal| mnotequal) (|Less| mlessp) (|LessEqual| mleqp) (|Greater| mgreaterp)
+    (|GreaterEqual| mgeqp) (|And| mand) (|Or| mor) (|Not| mnot) (|List| mlist)
+    (|UnitStep| $unit_step) (|HeavisideTheta| $hstep) (|DiracDelta| %delta)))
+(defvar *constants*
+  '((|Pi| $%pi) (|E| $%e) (|I| $%i) (|EulerGamma| $%gamma) (|Infinity| $inf) (|ComplexInfinity| $infinity)
+    (|Indeterminate| $und) (|Indeterminate| $ind) (|True| t) (|False| nil)))
+(dolist (row *heads*)
+  (know-name (car row))
+  (setf (get (car row) 'operator) (cadr row) (get (cadr row) 'head) (car row)))
+(dolist (row *constants*)
+  (know-name (car row))
+  (setf (get (car row) 'constant) row)
+  (when (cadr row) (setf (get (cadr row) 'head) (car row))))
+(mapc 'know-name '(|Plus| |Times| |Power| |Sqrt| |Rule| |Derivative| |DirectedInfinity| |Real| |Value| |Question| |Message|
+                   |Element| |NotElement| |Integers| |C| |O| |PolyLog|))
+
+; A function of the kernel that takes values and gives one, all in maxima's form. One that takes any number of them
+; gets a list: Lisp hands 64 arguments to a function, and no more.
+(defmacro define (head arguments &body body)
+  (let* ((name (intern (concatenate 'string "answer " (symbol-name head)))) (takes-all (eq (car arguments) '&rest))
+         (others (member-if (lambda (a) (member a '(&optional &rest))) arguments))
+         (least (length (ldiff arguments others))) (most (and (not (member '&rest others)) (+ least (max 0 (1- (length others)))))))
+    `(progn (know-name ',head)
+            (defun ,name ,(if takes-all (cdr arguments) arguments) ,@body)
+            (setf (get ',head 'command) ',name (get ',head 'takes-all) ,takes-all (get ',head 'counts) '(,least ,most)))))
+
+; Into maxima.
+
+(defun call-of (operator &rest arguments) (simplifya (cons (list operator) arguments) nil))
+(defun sum-of-all (terms) (simplifya (cons '(mplus) terms) nil))
+(defun product-of-all (factors) (simplifya (cons '(mtimes) factors) nil))
+(defun plus (&rest terms) (sum-of-all terms))
+(defun times (&rest factors) (product-of-all factors))
+(defun raised (base exponent) (simplifya (list '(mexpt) base exponent) nil))
+(defun difference (a &optional (b nil both)) (if both (plus a (times -1 b)) (times -1 a)))
+(defun divided (a b)
+  (when (eql b 0) (refuse "division"))
+  (times a (raised b -1)))
+(defun is-call (expression &rest operators) (and (consp expression) (member (caar expression) operators)))
+(defun is-list (expression) (is-call expression 'mlist))
+(defun make-list-of (items) (cons '(mlist simp) items))
+(defun involves (expression variable) (not (freeof variable expression)))
+
+(defun variable-of (name)
+  (or (get name 'variable)
+      (let ((variable (intern (concatenate 'string "$_" (symbol-name name)) :maxima)))
+        (setf (get variable 'head) name (get name 'variable) variable))))
+
+; The derivatives of an unknown function are functions of their own, so that the chain rule holds for them.
+(defun function-of (name &optional orders)
+  (let* ((is-plain (every (lambda (order) (eql order 0)) orders))
+         (text (if is-plain (symbol-name name) (format nil "~a ~{~a~^ ~}" (symbol-name name) orders)))
+         (operator (intern (concatenate 'string "$f_" text) :maxima)))
+    (setf (get operator 'function-name) name
+          (get operator 'orders) (if is-plain nil orders)
+          (get operator 'head) (if is-plain name `((|Derivative| ,@orders) ,name)))
+    operator))
+
+(defun is-unknown-function (expression) (and (consp expression) (get (caar expression) 'function-name)))
+
+; Tells maxima the derivatives of unknown functions, as many as will be asked for.
+(defun prepare-derivatives (expression depth)
+  (when (and (consp expression) (> depth 0))
+    (let ((operator (caar expression)))
+      (when (get operator 'function-name)
+        (let* ((parameters (loop for nil in (cdr expression) collect (gensym)))
+               (orders (or (get operator 'orders) (mapcar (constantly 0) parameters)))
+               (partial (loop for i from 0 below (length parameters)
+                              collect (let ((more (copy-list orders)))
+                                        (incf (nth i more))
+                                        (cons (list (function-of (get operator 'function-name) more)) parameters)))))
+          (setf (get operator 'grad) (cons parameters partial))
+          (dolist (call partial) (prepare-derivatives call (1- depth))))))
+    (dolist (part (cdr expression)) (prepare-derivatives part depth))))
+
+; The shortest fraction within the accuracy of the number: 0.1 is 1/10.
+(defun fraction-of (number)
+  (let* ((exact (rational number)) (x exact) (limit (* (abs exact) (expt 10 -15))) (p0 0) (q0 1) (p1 1) (q1 0))
+    (if (zerop exact) 0
+        (loop
+          (let* ((whole (floor x)) (p (+ (* whole p1) p0)) (q (+ (* whole q1) q0)))
+            (when (<= (abs (- (/ p q) exact)) limit) (return (number-of (/ p q))))
+            (setq x (/ 1 (- x whole)) p0 p1 q0 q1 p1 p q1 q))))))
+(defun number-of (fraction)
+  (if (integerp fraction) fraction (list '(rat simp) (numerator fraction) (denominator fraction))))
+(defun fraction-from (number) (if (integerp number) number (/ (cadr number) (caddr number))))
+(defun is-rational (expression) (or (integerp expression) (is-call expression 'rat)))
+
+(defun evaluate (tree)
+  (cond ((integerp tree) tree)
+        ((floatp tree) (setq *has-decimals* t) (fraction-of tree))
+        ((stringp tree) tree)
+        ((symbolp tree)
+         (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
+        ((consp (car tree)) (evaluate-call-of-call tree))
+        ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
+        (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
+
+; y'' alone is a call without anything given.
+(defun evaluate-call-of-call (tree)
+  (let* ((is-alone (eq (caar tree) '|Derivative|)) (head (if is-alone tree (car tree)))
+         (function (cadr head)) (given (if is-alone nil (mapcar 'evaluate (cdr tree)))))
+    (unless (and (consp (car head)) (eq (caar head) '|Derivative|)) (refuse "unknown" head))
+    (cond ((and (symbolp function) (not (get function 'command)) (not (get function 'operator)))
+           (simplifya (cons (list (function-of function (cdar head))) given) nil))
+          ((and (cdar head) (null (cddar head)) given (null (cdr given)))
+           (let ((place '|place|))
+             (maxima-substitute (car given) (variable-of place)
+                                (derivative (evaluate (called-with place function)) (variable-of place) (cadar head)))))
+          (t (refuse "unknown" head)))))
+(mapc 'know-name '(|Function| |Slot| |place|))
+(defun called-with (letter function)
+  (cond ((symbolp function) (list function letter))
+        ((and (eq (car function) '|Function|) (null (cddr function))) (subst letter '(|Slot| 1) (cadr function) :test 'equal))
+        ((eq (car function) '|Function|)
+         (subst letter (if (consp (cadr function)) (cadadr function) (cadr function)) (caddr function)))
+        (t (refuse "unknown" function))))
+
+; Functions of numbers work on the entries of lists.
+(defvar *of-entries* '(%sin %cos %tan %cot %sec %csc %asin %acos %atan %sinh %cosh %tanh %log mabs mfactorial $floor
+                       $ceiling %round %gamma %erf))
+
+; Why maxima has given up: nearly always a division by zero.
+(defun reason-of-failure ()
+  (let ((text (if (and (consp $error) (stringp (cadr $error))) (cadr $error) "")))
+    (if (some (lambda (words) (search words text)) '("ivision by" "undefined" "domain of" "log(0)" "encountered")) "division" "unsure")))
+
+; What a result only shows, such as 2^3 3^2 5, is a plain value for all that is done with it.
+(defun settled (value)
+  (cond ((is-call value 'factored) (product-of-all (mapcar (lambda (factor) (expt (car factor) (cadr factor))) (cdr value))))
+        ((is-call value 'written) (sum-of-all (cdr value)))
+        (t value)))
+
+(defun apply-head (head arguments)
+  (unless (eq head '|Normal|) (setq arguments (mapcar 'settled arguments)))
+  (let ((result (catch 'macsyma-quit (list 'done (applied head arguments)))))
+    (if (and (consp result) (eq (car result) 'done)) (cadr result) (refuse (reason-of-failure)))))
+
+(defun applied (head arguments)
+  (let ((command (get head 'command)) (operator (get head 'operator)))
+    (cond (command (apply-command head command arguments))
+          ((and (member operator *of-entries*) (is-list (car arguments)))
+           (make-list-of (mapcar (lambda (entry) (apply-head head (cons entry (cdr arguments)))) (cdar arguments))))
+          ((eq operator 'mlist) (make-list-of arguments))
+          (operator (checked (simplifya (cons (list operator) arguments) nil)))
+          (t (simplifya (cons (list (function-of head)) arguments) nil)))))
+
+(defun apply-command (head command arguments)
+  (let ((result 'none) (count (length arguments)) (counts (get head 'counts)))
+    (when (or (< count (car counts)) (and (cadr counts) (> count (cadr counts)))) (refuse "arguments" head))
+    (handler-case (setq result (if (get head 'takes-all) (funcall command arguments) (apply command arguments)))
+      (error (condition) (setq result (list 'failed (princ-to-string condition)))))
+    (when (and (consp result) (eq (car result) 'failed)) (refuse "failed" head (cadr result)))
+    result))
+
+(defun checked (value)
+  (if (and (consp value) (member (caar value) '(%tan %sec %csc %cot)) (not (has-variables value)) (null (number-at value)))
+      (refuse "division")
+      value))
+
+; Back from maxima.
+
+(defun from-maxima (expression)
+  (cond ((integerp expression) expression)
+        ((floatp expression) (if (= expression expression) expression '|Indeterminate|))
+        ((stringp expression) expression)
+        ((eq expression t) '|True|)
+        ((null expression) '|False|)
+        ((eq expression '$minf) '(|DirectedInfinity| -1))
+        ((symbolp expression) (or (get expression 'head) (constant-symbol expression)))
+        (t (call-from-maxima (caar expression) (cdr expression) expression))))
+
+; Constants that maxima has chosen: %k1, %z2, %r3.
+(defun constant-symbol (symbol)
+  (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
+    (if (and digits (char= (char name 1) #\%))
+        (list '|C| (parse-integer name :start digits))
+        (refuse "unsure"))))
+; Its number, or nil.
+(defun index-of-constant (symbol)
+  (and (symbolp symbol) symbol (not (get symbol 'head))
+       (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
+         (and digits (> digits 1) (char= (char name 1) #\%) (parse-integer name :start digits)))))
+(defun constants-of (e) (if (atom e) (and (index-of-constant e) (list (index-of-constant e))) (mapcan 'constants-of (cdr e))))
+
+(defun call-from-maxima (operator arguments expression)
+  (case operator
+    (mplus (cons '|Plus| (if (is-long expression)
+                             (mapcar 'long-sum-term (reverse arguments))
+                             (mapcar 'from-maxima (in-order-of-terms arguments)))))
+    (mtimes (product-tree arguments))
+    (mexpt (power-tree (car arguments) (cadr arguments)))
+    (factored (cons '|Times| (mapcar (lambda (factor) (if (eql (cadr factor) 1) (car factor) (cons '|Power| factor))) arguments)))
+    (root `(|Power| ,(car arguments) ,(fraction-tree (numerator (cadr arguments)) (denominator (cadr arguments)))))
+    (written (cons '|Plus| (mapcar 'from-maxima arguments)))
+    (rat (fraction-tree (car arguments) (cadr arguments)))
+    (bigfloat (list '|Real| (digits-text expression)))
+    (%log (list '|Log| (from-maxima (car arguments))))
+    (%atan (list '|ArcTan| (from-maxima (car arguments))))
+    ((%atan2 $atan2) (list '|ArcTan| (from-maxima (cadr arguments)) (from-maxima (car arguments))))
+    (rule (cons '|Rule| (mapcar 'from-maxima arguments)))
+    ($matrix (cons '|List| (mapcar 'from-maxima arguments)))
+    ((%li $li) (refuse "unsure"))
+    (mqapply (list* '|PolyLog| (from-maxima (cadar arguments)) (mapcar 'from-maxima (cdr arguments))))
+    (t (let ((head (get operator 'head)))
+         (cond ((null head) (refuse "unsure"))
+               ((and (consp head) (null arguments)) head)
+               (t (cons head (mapcar 'from-maxima arguments))))))))
+
+(defun fraction-tree (numerator denominator)
+  (if (< numerator 0) `(|Times| -1 ,(- numerator) (|Power| ,denominator -1)) `(|Times| ,numerator (|Power| ,denominator -1))))
+
+(defun power-tree (base exponent)
+  (cond ((and (integerp base) (is-rational exponent)) (product-tree (list (list '(mexpt) base exponent))))
+        ((equal exponent '((rat simp) 1 2)) (list '|Sqrt| (from-maxima base)))
+        ((equal exponent '((rat simp) -1 2)) `(|Power| (|Sqrt| ,(from-maxima base)) -1))
+        (t (list '|Power| (from-maxima base) (from-maxima exponent)))))
+
+(defun is-negative-power (factor)
+  (and (is-call factor 'mexpt)
+       (let ((exponent (caddr factor)))
+         (or (and (numberp exponent) (< exponent 0)) (and (is-call exponent 'rat) (< (cadr exponent) 0))))))
+
+; Powers of numbers to the same letters are one, as they were typed: 20^(1-n) 21^n is 20 (21/20)^n.
+(defun with-joined-powers (factors)
+  (let ((number 1) (joined nil) (others nil))
+    (dolist (factor factors)
+      (let ((exponent (and (is-call factor 'mexpt) (is-rational (cadr factor)) (has-variables (caddr factor)) ($expand (caddr factor)))))
+        (if (null exponent) (push factor others)
+            (let* ((base (fraction-from (cadr factor))) (terms (if (is-call exponent 'mplus) (cdr exponent) (list exponent)))
+                   (whole (or (find-if 'integerp terms) 0)) (rest (difference exponent whole)) (is-minus (has-minus rest))
+                   (power (if is-minus (times -1 rest) rest)) (row (assoc power joined :test 'alike1)) (part (if is-minus (/ 1 base) base)))
+              (setq number (* number (expt base whole)))
+              (if row (setf (cdr row) (* (cdr row) part)) (push (cons power part) joined))))))
+    (if (null joined) factors
+        (append (if (= number 1) nil (list (number-of number))) (nreverse others)
+                (mapcar (lambda (row) (list '(mexpt simp) (number-of (cdr row)) (car row))) joined)))))
+
+; Roots of numbers stand above the line, and are one root: 2^(-1/2) is Sqrt[2]/2.
+(defun product-tree (factors)
+  (let ((number 1) (root 1) (others nil))
+    (dolist (factor (with-joined-powers factors))
+      (cond ((is-rational factor) (setq number (* number (fraction-from factor))))
+            ((and (is-call factor 'mexpt) (integerp (cadr factor)) (> (cadr factor) 0) (is-call (caddr factor) 'rat))
+             (multiple-value-bind (whole rest) (floor (fraction-from (caddr factor)))
+               (setq number (* number (expt (cadr factor) whole)))
+               (if (= rest 1/2) (setq root (* root (cadr factor)))
+                   (push (list '(root) (cadr factor) rest) others))))
+            (t (push factor others))))
+    (multiple-value-bind (signed-number signed-others) (with-sign-inside number (nreverse others))
+      (written-product signed-number root (in-order-of-factors signed-others)))))
+
+(defun written-product (number root others)
+  (let* ((above (remove-if 'is-negative-power others)) (below (remove-if-not 'is-negative-power others))
+         (top (abs (numerator number))) (bottom (denominator number)) (is-quotient (or below (/= bottom 1)))
+         (trees (append (cond ((and (= top 1) (or above (/= root 1))) nil)
+                              (is-quotient (list top))
+                              (t (list (numerator number))))
+                        (unless (= root 1) `((|Sqrt| ,root)))
+                        (mapcar 'from-maxima above)
+                        (unless (= bottom 1) `((|Power| ,bottom -1)))
+                        (mapcar 'from-maxima below)))
+         (signed (if (and (< number 0) (not (eql (car trees) (numerator number)))) (cons -1 trees) trees)))
+    (if (cdr signed) (cons '|Times| signed) (car signed))))
+
+; A minus before a difference turns it round: -(b - a) is a - b.
+(defun with-sign-inside (number factors)
+  (let ((sum (and (< number 0) (find-if 'takes-sign factors))))
+    (if (null sum) (values number factors)
+        (values (- number)
+                (substitute (if (is-call sum 'mplus) (negated sum) (list '(mexpt) (negated (cadr sum)) (caddr sum))) sum factors)))))
+(defun takes-sign (factor)
+  (let ((sum (cond ((is-call factor 'mplus) factor) ((and (is-call factor 'mexpt) (is-call (cadr factor) 'mplus) (eql (caddr factor) -1)) (cadr factor)))))
+    (and sum (or (some 'has-minus (cdr sum)) (and (is-call factor 'mplus) (some 'is-root (cdr sum)))))))
+(defun negated (sum) (cons '(mplus) (mapcar (lambda (term) (times -1 term)) (cdr sum))))
+(defun is-root (term)
+  (or (and (is-call term 'mexpt) (is-call (caddr term) 'rat) (has-variables term)) (and (is-call term 'mtimes) (some 'is-root (cdr term)))))
+
+; The order in which books write. In sums higher powers stand first, and a number last; in products a number stands
+; first, and brackets last.
+
+(defun degree-of (term)
+  (cond ((is-call term 'mexpt)
+         (cond ((integerp (caddr term)) (* (caddr term) (degree-of (cadr term))))
+               ((is-call (caddr term) 'rat) (* (fraction-from (caddr term)) (degree-of (cadr term))))
+               (t (if (has-variables term) 1/2 0))))
+        ((is-call term 'mtimes) (let ((sum 0)) (dolist (factor (cdr term) sum) (incf sum (degree-of factor)))))
+        ((is-call term 'mplus) (reduce 'max (mapcar 'degree-of (cdr term))))
+        ((symbolp term) (if (has-variables term) 1 0))
+        ((atom term) 0)
+        (t (if (has-variables term) 1/2 0))))
+
+(defun is-variable (symbol) (and (symbolp symbol) symbol (not (get symbol 'is-constant)) (get symbol 'head)))
+(dolist (row *constants*) (when (cadr row) (setf (get (cadr row) 'is-constant) t)))
+(defun has-variables (expression)
+  (if (atom expression) (is-variable expression)
+      (or (is-unknown-function expression) (some 'has-variables (cdr expression)))))
+
+(defun has-minus (term)
+  (or (and (realp term) (< term 0)) (and (is-call term 'rat) (< (cadr term) 0))
+      (and (is-call term 'mtimes) (has-minus (cadr term)))))
+
+; The letters of a term, in order and as often as their powers say, decide where it stands among its equals.
+(defun letters-of (term)
+  (cond ((is-variable term) (list (symbol-name term)))
+        ((atom term) nil)
+        ((and (is-call term 'mexpt) (integerp (caddr term)) (< 0 (caddr term) 20))
+         (let ((letters (letters-of (cadr term)))) (loop repeat (caddr term) append letters)))
+        (t (sort (loop for part in (cdr term) append (letters-of part)) 'string<))))
+(defun come-before (a b)
+  (loop
+    (cond ((null b) (return (and a t)))
+          ((null a) (return nil))
+          ((string/= (car a) (car b)) (return (and (string< (car a) (car b)) t))))
+    (pop a) (pop b)))
+
+(defvar *rises* nil "Whether lower powers stand first, as in a series.")
+
+; Terms with constants of integration stand last, imaginary ones behind real ones, and roots behind letters.
+(defun keys-of-term (term)
+  (let ((constants (constants-of term)))
+    (list (if constants (apply 'max constants) 0) (if (involves term '$%i) 1 0)
+          (if *rises* (degree-of term) (- (degree-of term))) (if (is-root term) 1 0) (letters-of term)
+          (if (is-rational term) 0 (if (is-call term 'mtimes) 2 1)))))
+(defun stands-before (a b)
+  (loop for x in a for y in b
+        do (cond ((listp x) (cond ((come-before x y) (return t)) ((come-before y x) (return nil))))
+                 ((< x y) (return t))
+                 ((> x y) (return nil)))))
+
+; Thousands of terms nobody reads through: maxima's own order is good enough for them, backwards, and products of
+; letters need no second look.
+(defconstant most-sorted-terms 300)
+(defun is-long (sum) (and (is-call sum 'mplus) (nthcdr most-sorted-terms (cdr sum))))
+(defun long-sum-term (term)
+  (let ((factors (and (is-call term 'mtimes) (mapcar 'plain-factor (cdr term)))))
+    (if (and factors (not (member nil factors))) (cons '|Times| factors) (from-maxima term))))
+(defun plain-factor (factor)
+  (cond ((integerp factor) factor)
+        ((symbolp factor) (get factor 'head))
+        ((and (eq (caar factor) 'mexpt) (symbolp (cadr factor)) (typep (caddr factor) '(integer 2)))
+         (let ((head (get (cadr factor) 'head))) (and head (list '|Power| head (caddr factor)))))))
+
+(defun in-order-of-terms (terms)
+  (let ((sorted (mapcar 'cdr (stable-sort (mapcar (lambda (term) (cons (keys-of-term term) term)) (reverse terms)) 'stands-before :key 'car))))
+    (if (and (= (length sorted) 2) (has-minus (car sorted)) (not (has-minus (cadr sorted)))
+             (not (is-root (cadr sorted))) (not (involves (cadr sorted) '$%i)) (null (constants-of (cadr sorted))))
+        (reverse sorted)
+        sorted)))
+
+; Letters stand in the order in which the request has them.
+(defvar *places* 0)
+(defun place-of (factor)
+  (let ((letter (if (is-call factor 'mexpt) (cadr factor) factor))) (or (and (symbolp letter) (get letter 'place)) 0)))
+(defun number-letters (tree &optional (later 0))
+  (cond ((and (consp tree) (symbolp (car tree)) (or (get (car tree) 'command) (get (car tree) 'operator)))
+         (dolist (part (cdr tree)) (number-letters part later)))
+        ; The variable of a function stands behind other letters: k t, where f[t] is wanted.
+        ((consp tree) (dolist (part (cdr tree)) (number-letters part 1000)))
+        ((and tree (symbolp tree) (not (get tree 'constant)))
+         (let ((variable (variable-of tree)))
+           (unless (get variable 'place) (setf (get variable 'place) (+ later (incf *places*))))))))
+(defun forget-places (tree)
+  (cond ((consp tree) (mapc 'forget-places tree)) ((and tree (symbolp tree)) (remprop (variable-of tree) 'place))))
+
+(defun rank-of-factor (factor)
+  (let ((base (if (is-call factor 'mexpt) (cadr factor) factor)))
+    (cond ((is-call factor 'root) 0)
+          ((eq factor '$%i) 2)
+          ((constants-of factor) 2)
+          ((not (has-variables factor)) (if (is-call factor 'mplus) 1 0))
+          ((atom base) (if (or (eq base '$%e) (and (consp factor) (has-variables (caddr factor)))) 4 3))
+          ((is-call base 'mplus) 6)
+          (t 5))))
+(defun constant-term (factor)
+  (let* ((sum (if (is-call factor 'mexpt) (cadr factor) factor)) (number (and (is-call sum 'mplus) (find-if 'is-rational (cdr sum)))))
+    (if number (abs (fraction-from number)) 0)))
+(defun keys-of-factor (factor)
+  (let ((rank (rank-of-factor factor)))
+    (if (= rank 6) (list rank (degree-of (if (is-call factor 'mexpt) (cadr factor) factor)) (constant-term factor)) (list rank (if (= rank 3) (place-of factor) 0) 0))))
+(defun in-order-of-factors (factors)
+  (mapcar 'cdr (stable-sort (mapcar (lambda (factor) (cons (keys-of-factor factor) factor)) factors) 'stands-before :key 'car)))
+
+; Decimals.
+
+(defun digits-text (number)
+  (let* ((text (let (($fpprintprec 0)) (coerce (mstring number) 'string))) (exponent (position #\b text)))
+    (if (null exponent) text
+        (let ((power (parse-integer text :start (1+ exponent))))
+          (format nil "~a~a~a" (subseq text 0 exponent) "`" (if (zerop power) *digits* (format nil "~a*^~a" *digits* power)))))))
+
+(defun to-decimals (expression)
+  (cond ((or (is-call expression 'mlist 'mequal 'rule 'written '$matrix 'mlessp 'mgreaterp 'mleqp 'mgeqp))
+         (cons (car expression) (mapcar 'to-decimals (cdr expression))))
+        ((is-unit expression) expression)
+        ((not (has-variables expression)) (decimal-value expression))
+        ((atom expression) expression)
+        ((is-call expression 'mexpt)
+         (raised (to-decimals (cadr expression))
+                (if (is-rational (caddr expression)) (caddr expression) (to-decimals (caddr expression)))))
+        ((is-unknown-function expression) expression)
+        ((is-call expression 'mtimes)
+         (product-of-all (mapcar 'to-decimals (with-joined-powers (cdr expression)))))
+        (t (simplifya (cons (list (caar expression)) (mapcar 'to-decimals (cdr expression))) nil))))
+(defun is-unit (expression) (or (member expression '($%i $%e $inf $minf $infinity $und $ind t nil)) (stringp expression)))
+
+; Calculated with more digits than are shown, so that those are right.
+(defvar *digits* nil)
+(defun decimal-value (expression)
+  (let* ((wanted (if (integerp *digits*) *digits* 16))
+         (value (let (($fpprec (+ wanted 15))) (attempt (fpprec1 nil $fpprec) ($rectform ($bfloat expression))))))
+    (cond ((null value) expression)
+          ((integerp *digits*) (let (($fpprec wanted)) (fpprec1 nil wanted) (prog1 ($bfloat value))))
+          (t (fpprec1 nil 16) ($float value)))))
+
+; Questions of maxima. What is known answers them; otherwise whoever has asked is asked.
+
+(defun question-text (question)
+  (with-output-to-string (text)
+    (dolist (part (cdr question)) (when (stringp part) (princ part text)))))
+
+(defun retrieve (question flag)
+  (declare (ignore flag))
+  (let* ((text (if (stringp question) question (question-text question)))
+         (subject (if (consp question) (find-if-not 'stringp (cdr question)) nil))
+         (others (if (consp question) (remove-if 'stringp (cdr question)) nil)))
+    (cond ((search "positive, negative or zero" text) (answer-of subject '(($positive mgreaterp) ($negative mlessp) ($zero mequal))))
+          ((search "positive or negative" text) (answer-of subject '(($positive mgreaterp) ($negative mlessp))))
+          ((search "zero or nonzero" text) (answer-of subject '(($nonzero mnotequal) ($zero mequal))))
+          ((search "positive or zero" text) (answer-of subject '(($positive mgreaterp) ($zero mequal))))
+          ((search "equal to" text) (answer-of (difference (car others) (cadr others)) '(($no mnotequal) ($yes mequal))))
+          ((search "integer" text) (answer-of subject '(($no |NotElement|) ($yes |Element|))))
+          (t (refuse "unsure")))))
+
+(defun assumption-tree (subject relation)
+  (if (member relation '(|Element| |NotElement|))
+      (list relation (from-maxima subject) '|Integers|)
+      (list (get relation 'head) (from-maxima subject) 0)))
+
+; The first of the answers is the one for letters without a special value.
+(defun answer-of (subject answers)
+  (let ((trees (mapcar (lambda (answer) (assumption-tree subject (cadr answer))) answers)))
+    (loop for answer in answers for tree in trees
+          do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
+    (if *is-generic* (caar answers) (throw 'asked (cons '|Question| trees)))))
+
+(defun suppose (tree)
+  (push tree *answered*)
+  (case (car tree)
+    ((|And| |List|) (mapc 'suppose (cdr tree)))
+    (|Element| (when (eq (caddr tree) '|Integers|) (attempted '$declare (evaluate (cadr tree)) '$integer)))
+    (|NotElement|)
+    (t (if (cdddr tree)
+           (loop for (a b) on (cdr tree) while b do (suppose (list (car tree) a b)))
+           (let ((fact (evaluate tree)))
+             (push fact *assumptions*)
+             (attempted '$assume (if (is-call fact 'mequal) (cons '($equal) (cdr fact)) fact)))))))
+
+; Parts of maxima that take a second to load, when they are needed.
+(defvar *later* '("to_poly_solve" "simplify_sum" "orthopoly" "linearalgebra"))
+(defun need (package)
+  (when (member package *later* :test 'equal)
+    (setq *later* (remove package *later* :test 'equal))
+    (let ((settings (list $domain $m1pbranch $logexpand)))
+      (attempted '$load package)
+      (setq $domain (first settings) $m1pbranch (second settings) $logexpand (third settings)))))
+
+; All of the engine stands beside this file.
+(defvar *parts* '("points" "rearranging" "equations" "calculus" "differential" "lists"))
+(dolist (part *parts*)
+  (load (merge-pathnames (concatenate 'string part ".lisp") *load-pathname*)))
+
+; Serving.
+
+(defun answer (tree assumptions digits)
+  (let ((*assumptions* nil) (*answered* nil) (*has-decimals* nil) (*notes* nil) (*digits* digits) (*is-generic* nil) (*rises* nil)
+        (*standard-output* (make-broadcast-stream)))
+    (catch 'asked
+      (let ((reason
+              (catch 'refused
+                (attempted '$supcontext 'request)
+                (mapc 'suppose assumptions)
+                (setq *has-decimals* nil *places* 0)
+                (number-letters tree)
+                (let ((value (evaluate tree)))
+                  (setq value (if (or digits *has-decimals*) (to-decimals (settled value)) (tidy-numbers value)))
+                  (return-from answer (list* '|Value| (from-maxima value) (reverse *notes*)))))))
+        (list* '|Message| reason)))))
+
+(defun write-tree (tree stream) (let ((*package* (find-package :names))) (prin1 tree stream)))
+
+(defun serve ()
+  (let ((out *standard-output*) (*read-default-float-format* 'double-float) (*print-pretty* nil))
+    (loop
+      (let* ((request (let ((*package* (find-package :names)) (*readtable* *tree-readtable*))
+                        (read *standard-input* nil 'end)))
+             (result nil))
+        (when (eq request 'end) (return))
+        (setq result (catch 'macsyma-quit
+                       (handler-case (answer (car request) (cadr request) (caddr request))
+                         (error (condition) (list '|Message| "failed" (princ-to-string condition))))))
+        (attempted '$killcontext 'request)
+        (forget-places (car request))
+        (write-tree (if (consp result) result '(|Message| "failed")) out)
+        (terpri out)
+        (finish-output out)))))
+
+; A program that begins to serve at once, compiled, with all that is needed later. Other Lisps than Debian's go without.
+(defun save-program (file)
+  (declare (ignorable file))
+  #+gcl (progn (mapc 'need *later*)
+               (dolist (part (cons "engine" *parts*)) (load (compile-file (concatenate 'string part ".lisp"))))
+               (setq si::*top-level-hook* (lambda () (setq *package* (find-package :maxima)) (serve) (si::bye)))
+               (si::save-system file)))

@@ -1,0 +1,183 @@
+; Nothing is answered that numbers speak against: expressions are evaluated at points, apart from maxima's rules.
+(in-package :maxima)
+
+; The value of a variable at a point is a property of its symbol.
+(defmacro with-value ((variable value) &body body)
+  (let ((former (gensym)) (symbol (gensym)))
+    `(let* ((,symbol ,variable) (,former (get ,symbol 'point)))
+       (unwind-protect (progn (setf (get ,symbol 'point) ,value) ,@body)
+         (setf (get ,symbol 'point) ,former)))))
+
+(defun no-value () (throw 'no-value nil))
+
+(defun is-finite (number)
+  (and (numberp number)
+       (if (complexp number)
+           (and (is-finite (realpart number)) (is-finite (imagpart number)))
+           (< (abs number) 1d300))))
+
+; A number, perhaps a complex one, or nil.
+(defun number-at (expression)
+  (catch 'no-value
+    (let ((value (ignore-errors (calculate expression)))) (and (is-finite value) value))))
+
+(defun real-at (expression)
+  (let ((value (number-at expression)))
+    (and value (<= (abs (imagpart value)) (* 1d-9 (max 1d0 (abs value)))) (realpart value))))
+
+(defvar *calculations*
+  '((%sin . sin) (%cos . cos) (%tan . cl:tan) (%log . log) (%asin . cl:asin) (%acos . cl:acos) (%atan . cl:atan)
+    (%sinh . cl:sinh) (%cosh . cl:cosh) (%tanh . cl:tanh) (%asinh . cl:asinh) (%acosh . cl:acosh) (%atanh . cl:atanh)
+    (mabs . abs)))
+(dolist (row *calculations*) (setf (get (car row) 'calculation) (cdr row)))
+
+(defun calculate (e)
+  (cond ((floatp e) e)
+        ((integerp e) (float e 1d0))
+        ((null e) (no-value))
+        ((symbolp e)
+         (or (get e 'point)
+             (case e
+               ($%pi pi-number) ($%e e-number) ($%i #c(0d0 1d0)) ($%gamma 0.5772156649015329d0)
+               (t (if (constant-index e) (float (+ 2 (constant-index e)) 1d0) (no-value))))))
+        ((atom e) (no-value))
+        (t (let ((operator (caar e)))
+             (case operator
+               (mplus (let ((sum 0d0)) (dolist (term (cdr e) sum) (setq sum (+ sum (calculate term))))))
+               (mtimes (let ((product 1d0)) (dolist (factor (cdr e) product) (setq product (* product (calculate factor))))))
+               (mexpt (calculate-power (cadr e) (caddr e)))
+               (rat (/ (float (cadr e) 1d0) (caddr e)))
+               (t (let ((function (get operator 'calculation)))
+                    (if function
+                        (let ((x (calculate (cadr e))))
+                          (when (and (eq operator '%log) (zerop x)) (no-value))
+                          (funcall function x))
+                        (calculate-other e)))))))))
+(defconstant pi-number 3.141592653589793d0)
+(defconstant e-number 2.718281828459045d0)
+
+; %k1, %z2 and their like stand for any number, so a whole one will do.
+(defun constant-index (symbol)
+  (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
+    (and digits (> (length name) 2) (char= (char name 1) #\%) (mod (parse-integer name :start digits) 5))))
+
+(defun calculate-power (base exponent)
+  (cond ((integerp exponent)
+         (let ((x (calculate base)))
+           (when (and (zerop x) (<= exponent 0)) (no-value))
+           (if (> (abs exponent) 1000) (exp (* exponent (log x))) (expt x exponent))))
+        ((eq base '$%e) (exp (calculate exponent)))
+        (t (let ((x (calculate base)) (power (calculate exponent)))
+             (cond ((not (zerop x)) (exp (* power (log x))))
+                   ((> (realpart power) 0) 0d0)
+                   (t (no-value)))))))
+
+(defun real-argument (e) (let ((x (calculate e))) (if (< (abs (imagpart x)) 1d-12) (realpart x) (no-value))))
+
+(defun calculate-other (e)
+  (case (caar e)
+    (($realpart %realpart) (realpart (calculate (cadr e))))
+    (($imagpart %imagpart) (imagpart (calculate (cadr e))))
+    (($conjugate %conjugate) (conjugate (calculate (cadr e))))
+    (($carg %carg) (phase (calculate (cadr e))))
+    ((%atan2 $atan2) (cl:atan (real-argument (cadr e)) (real-argument (caddr e))))
+    ((%signum) (let ((x (real-argument (cadr e)))) (cond ((plusp x) 1d0) ((minusp x) -1d0) (t 0d0))))
+    (($floor %floor) (float (floor (real-argument (cadr e))) 1d0))
+    (($ceiling %ceiling) (float (ceiling (real-argument (cadr e))) 1d0))
+    (($min %min) (reduce 'min (mapcar 'real-argument (cdr e))))
+    (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
+    (%cot (/ 1 (cl:tan (calculate (cadr e)))))
+    (%sec (/ 1 (cos (calculate (cadr e)))))
+    (%csc (/ 1 (sin (calculate (cadr e)))))
+    (%coth (/ 1 (cl:tanh (calculate (cadr e)))))
+    (%sech (/ 1 (cl:cosh (calculate (cadr e)))))
+    (%csch (/ 1 (cl:sinh (calculate (cadr e)))))
+    (%acot (cl:atan (/ 1 (calculate (cadr e)))))
+    (%asec (cl:acos (/ 1 (calculate (cadr e)))))
+    (%acsc (cl:asin (/ 1 (calculate (cadr e)))))
+    (%acoth (cl:atanh (/ 1 (calculate (cadr e)))))
+    ((%integrate %derivative %limit %at %sum %product mlist $matrix mequal) (no-value))
+    (t (if (get (caar e) 'function-name) (no-value) (calculate-special e)))))
+
+; Special functions know their own numbers.
+(defun calculate-special (e)
+  (let* ((arguments (mapcar (lambda (part) (maxima-number (calculate part))) (cdr e)))
+         (value (let (($numer t) ($float t)) (attempt (simplifya (cons (list (caar e)) arguments) nil)))))
+    (when (or (null value) (is-call value (caar e))) (no-value))
+    (let ((real ($realpart value)) (imaginary ($imagpart value)))
+      (if (and (realp real) (realp imaginary))
+          (if (zerop imaginary) (float real 1d0) (complex (float real 1d0) (float imaginary 1d0)))
+          (no-value)))))
+(defun maxima-number (x)
+  (cond ((complexp x) (if (zerop (imagpart x)) (maxima-number (realpart x)) (plus (realpart x) (times '$%i (imagpart x)))))
+        ((= x (fround x)) (if (< (abs x) 1d9) (round x) x))
+        (t x)))
+
+; The letters of an expression.
+(defun variables-in (expression &optional found)
+  (cond ((is-variable expression) (adjoin expression found))
+        ((atom expression) found)
+        (t (dolist (part (cdr expression) found) (setq found (variables-in part found))))))
+
+; Points at which letters have values: the same ones each time, and such that the assumptions hold.
+(defvar *seed* 1)
+(defun next-random () (setq *seed* (mod (+ (* *seed* 1103515245) 12345) 2147483648)) (/ *seed* 2147483648d0))
+
+(defun holds (fact)
+  (let ((a (real-at (cadr fact))) (b (real-at (caddr fact))))
+    (or (null a) (null b)
+        (case (caar fact)
+          (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (t t)))))
+
+; Calls the function at some points. Positive ones come first: letters mostly stand for quantities.
+(defun at-points (variables count function &optional only-positive)
+  (let ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0))
+    (unwind-protect
+         (loop while (and (< done count) (< tries (* 20 count)))
+               do (incf tries)
+                  (dolist (v variables)
+                    (setf (get v 'point)
+                          (* (+ 0.3d0 (* 1.9d0 (next-random)))
+                             (if (or only-positive (< done (ceiling count 2)) (< (next-random) 0.5d0)) 1 -1))))
+                  (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
+                    (incf done)
+                    (funcall function)))
+      (loop for v in variables for value in former do (setf (get v 'point) value)))))
+
+(defun is-near (a b &optional (tolerance 1d-7)) (<= (abs (- a b)) (* tolerance (max 1d0 (abs a) (abs b)))))
+
+; Whether two expressions have the same values: yes, no, or nil where there are none. At points where both have one.
+(defun compare-values (a b &key only-positive (tolerance 1d-7))
+  (let ((same 0) (other 0))
+    (at-points (variables-in b (variables-in a)) 8
+               (lambda ()
+                 (let ((x (number-at a)) (y (number-at b)))
+                   (when (and x y) (if (is-near x y tolerance) (incf same) (incf other)))))
+               only-positive)
+    (cond ((> other 0) (values 'no same)) ((> same 0) 'yes))))
+(defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
+
+; The value of an integral over a finite interval, and how sure it is. Both ends may be singular: the points crowd there.
+(defun sum-of-level (function a b step odd-only)
+  (let ((half (/ (- b a) 2)) (sum 0d0))
+    (loop for k from (if odd-only 1 0) by (if odd-only 2 1)
+          for s = (* k step) while (<= s 3.3d0)
+          do (let* ((u (* 1.5707963267948966d0 (cl:sinh s))) (weight (/ (* 1.5707963267948966d0 (cl:cosh s)) (expt (cl:cosh u) 2)))
+                    (distance (* half (/ (exp (- u)) (cl:cosh u)))))
+               (flet ((gather (value)
+                        ; Right beside an end there may be no number where the function has one: 0/0.
+                        (cond (value (incf sum (* weight value)))
+                              ((> distance (* 1d-9 half)) (throw 'no-integral nil)))))
+                 (when (> distance 0)
+                   (gather (funcall function (+ a distance) distance nil))
+                   (unless (zerop k) (gather (funcall function (- b distance) nil distance)))))))
+    (* half sum)))
+(defun integral-over (function a b)
+  (catch 'no-integral
+    (let* ((step 0.5d0) (total (sum-of-level function a b step nil)) (value (* step total)))
+      (dotimes (level 6)
+        (setq step (/ step 2) total (+ total (sum-of-level function a b step t)))
+        (let ((next (* step total)))
+          (when (and (> level 1) (is-near next value 1d-10)) (return-from integral-over (values next t)))
+          (setq value next)))
+      (values value nil))))

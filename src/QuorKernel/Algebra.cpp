@@ -1,0 +1,521 @@
+#include "QuorKernel/Algebra.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluation/EvaluatorFunctions.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/CallForms.h"
+#include "QuorKernel/DisplayedHeads.h"
+#include "QuorKernel/FormWriter.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Temporarily.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+#include <span>
+
+namespace {
+
+// Which letters behind the first argument stand for themselves, whatever value they have: none, those that a
+// list begins with, as in {x, 0, 1}, or all in a list, as in {x, y}.
+enum class Unknowns
+{
+    None,
+    First,
+    All
+};
+struct AlgebraFunction
+{
+    std::string_view name;
+    Unknowns unknowns = Unknowns::None;
+};
+constexpr AlgebraFunction functions[] = {{"Abs"},
+                                         {"And"},
+                                         {"Apart", Unknowns::First},
+                                         {"ArcCos"},
+                                         {"ArcCosh"},
+                                         {"ArcCot"},
+                                         {"ArcCoth"},
+                                         {"ArcCsc"},
+                                         {"ArcSec"},
+                                         {"ArcSin"},
+                                         {"ArcSinh"},
+                                         {"ArcTan"},
+                                         {"ArcTanh"},
+                                         {"Arg"},
+                                         {"BesselI"},
+                                         {"BesselJ"},
+                                         {"BesselK"},
+                                         {"BesselY"},
+                                         {"Beta"},
+                                         {"Binomial"},
+                                         {"Cancel"},
+                                         {"Ceiling"},
+                                         {"CharacteristicPolynomial", Unknowns::First},
+                                         {"ChebyshevT"},
+                                         {"ChebyshevU"},
+                                         {"Coefficient", Unknowns::First},
+                                         {"CoefficientList", Unknowns::First},
+                                         {"Collect", Unknowns::First},
+                                         {"ComplexExpand"},
+                                         {"Conjugate"},
+                                         {"Correlation"},
+                                         {"Cos"},
+                                         {"CosIntegral"},
+                                         {"Cosh"},
+                                         {"Cot"},
+                                         {"Coth"},
+                                         {"Covariance"},
+                                         {"Cross"},
+                                         {"Csc"},
+                                         {"Csch"},
+                                         {"CubeRoot"},
+                                         {"Curl", Unknowns::All},
+                                         {"D", Unknowns::First},
+                                         {"DSolve", Unknowns::All},
+                                         {"Denominator"},
+                                         {"Det"},
+                                         {"DiagonalMatrix"},
+                                         {"DiracDelta"},
+                                         {"Div", Unknowns::All},
+                                         {"Divisors"},
+                                         {"Dot"},
+                                         {"Eigensystem"},
+                                         {"Eigenvalues"},
+                                         {"Eigenvectors"},
+                                         {"EllipticE"},
+                                         {"EllipticF"},
+                                         {"EllipticK"},
+                                         {"Equal"},
+                                         {"Erf"},
+                                         {"Erfc"},
+                                         {"Erfi"},
+                                         {"Exp"},
+                                         {"ExpIntegralEi"},
+                                         {"Expand"},
+                                         {"Exponent", Unknowns::First},
+                                         {"Factor"},
+                                         {"FactorInteger"},
+                                         {"Factorial"},
+                                         {"FactorialPower"},
+                                         {"Fibonacci"},
+                                         {"FindFit", Unknowns::All},
+                                         {"FindRoot", Unknowns::First},
+                                         {"Fit"},
+                                         {"Floor"},
+                                         {"FresnelC"},
+                                         {"FresnelS"},
+                                         {"FullSimplify"},
+                                         {"GCD"},
+                                         {"Gamma"},
+                                         {"Grad", Unknowns::All},
+                                         {"Greater"},
+                                         {"GreaterEqual"},
+                                         {"HeavisideTheta"},
+                                         {"HermiteH"},
+                                         {"IdentityMatrix"},
+                                         {"Im"},
+                                         {"Integrate", Unknowns::First},
+                                         {"Inverse"},
+                                         {"InverseLaplaceTransform", Unknowns::First},
+                                         {"LCM"},
+                                         {"LaguerreL"},
+                                         {"LaplaceTransform", Unknowns::First},
+                                         {"Laplacian", Unknowns::All},
+                                         {"LegendreP"},
+                                         {"Less"},
+                                         {"LessEqual"},
+                                         {"Limit", Unknowns::First},
+                                         {"LinearSolve"},
+                                         {"Log"},
+                                         {"Log10"},
+                                         {"Log2"},
+                                         {"LogIntegral"},
+                                         {"MatrixExp"},
+                                         {"MatrixPower"},
+                                         {"MatrixRank"},
+                                         {"Max"},
+                                         {"Maximize", Unknowns::All},
+                                         {"Mean"},
+                                         {"Median"},
+                                         {"Min"},
+                                         {"Minimize", Unknowns::All},
+                                         {"Mod"},
+                                         {"N"},
+                                         {"NIntegrate", Unknowns::First},
+                                         {"NSolve", Unknowns::All},
+                                         {"NextPrime"},
+                                         {"Norm"},
+                                         {"Normal"},
+                                         {"Not"},
+                                         {"NullSpace"},
+                                         {"Numerator"},
+                                         {"Or"},
+                                         {"Plus"},
+                                         {"PolynomialQuotient", Unknowns::First},
+                                         {"PolynomialRemainder", Unknowns::First},
+                                         {"Power"},
+                                         {"PowerMod"},
+                                         {"Prime"},
+                                         {"PrimeQ"},
+                                         {"Product", Unknowns::First},
+                                         {"ProductLog"},
+                                         {"Quotient"},
+                                         {"Re"},
+                                         {"Round"},
+                                         {"RowReduce"},
+                                         {"Sec"},
+                                         {"Sech"},
+                                         {"Series", Unknowns::First},
+                                         {"Sign"},
+                                         {"Simplify"},
+                                         {"Sin"},
+                                         {"SinIntegral"},
+                                         {"Sinh"},
+                                         {"Solve", Unknowns::All},
+                                         {"Sqrt"},
+                                         {"StandardDeviation"},
+                                         {"Sum", Unknowns::First},
+                                         {"Surd"},
+                                         {"Tan"},
+                                         {"Tanh"},
+                                         {"Times"},
+                                         {"Together"},
+                                         {"Total"},
+                                         {"Tr"},
+                                         {"Transpose"},
+                                         {"TrigExpand"},
+                                         {"TrigReduce"},
+                                         {"Unequal"},
+                                         {"UnitStep"},
+                                         {"Variance"},
+                                         {"Zeta"}};
+static_assert(std::ranges::is_sorted(functions, {}, &AlgebraFunction::name));
+
+AlgebraFunction const* functionNamed(std::string_view name)
+{
+    auto const* const found = std::ranges::lower_bound(functions, name, {}, &AlgebraFunction::name);
+    return found != std::end(functions) && found->name == name ? found : nullptr;
+}
+
+// Why there is no value, or what is worth knowing about one. {} stands for what the algebra says about it.
+struct MessageText
+{
+    std::string_view tag, text;
+};
+constexpr MessageText messages[] = {
+    {"always", "This holds for every value."},
+    {"arguments", "This is written {}."},
+    {"conditional", "This solves the equation only where the letters have suitable values."},
+    {"decimals", "There is no formula for this. These are its decimal numbers."},
+    {"depends", "This depends on whether {}. Say what holds: $Assumptions = {}."},
+    {"differential", "This is a differential equation. What solves it is written {}."},
+    {"differential-variable", "Say which letter the function depends on: dsolve(y' = y, y, x)."},
+    {"diverges", "This has no finite value."},
+    {"division", "This divides by zero."},
+    {"failed", "This can't be worked out."},
+    {"inequality", "Inequalities can be solved for one letter, where there is no other."},
+    {"list", "This needs a list of values: {1, 2, 6}."},
+    {"memory", "This ended without an answer. It may take too much memory."},
+    {"noantiderivative", "No formula is known that has this derivative."},
+    {"noderivative", "No derivative is known for this."},
+    {"nodifferential", "This is no differential equation for that function."},
+    {"noextreme", "There is no such value."},
+    {"nolimit", "There is no limit."},
+    {"nosolution", "There is no solution."},
+    {"nosolution-real", "There is no real solution."},
+    {"range", "This needs a range: {x, 0, 1}."},
+    {"rules", "What is replaced is written x -> 3."},
+    {"shapes", "The sizes of these matrices or lists don't fit."},
+    {"singular", "This matrix has no inverse."},
+    {"toolarge", "This number is too large for that."},
+    {"unknown", "{} is not known."},
+    {"unknown-missing", "Say for which letter this is, as in solve(a x = b, x)."},
+    {"unknown-wrong", "{} is no letter that could be unknown."},
+    {"unsolved", "No solution was found."},
+    {"unsure", "No value could be found that is sure."},
+    {"whole", "C[1] is any whole number."},
+    {"whole-number", "{} is no whole number."},
+};
+
+// How a function is called, or any other expression.
+std::string textOf(ExprObject const* argument)
+{
+    if (argument->isSymbol() && IsAlgebraName(argument->text())) {
+        const std::string_view form = CallFormOf(argument->text());
+        return form.empty() ? std::string(argument->text()) + "[x]" : std::string(form);
+    }
+    return WriteForm(argument, BuiltinSymbol(Symbol::InputForm));
+}
+
+void report(ExprObject const* message)
+{
+    const std::string_view tag =
+        message->length() && message->part(1)->isString() ? message->text(1) : "failed";
+    auto const* const found = std::ranges::find(messages, tag, &MessageText::tag);
+    std::string text(found == std::end(messages) ? "This can't be worked out." : found->text);
+    for (std::size_t place = text.find("{}"); place != text.npos; place = text.find("{}"))
+        text.replace(place, 2, message->length() > 1 ? textOf(message->part(2)) : "This");
+    Kernel::running().report("Algebra", std::string(tag).c_str(), text);
+}
+
+// What holds in this session stands where the user can see, set and clear it.
+ExprRef assumptionsName()
+{
+    return MakeSymbolExpr("$Assumptions");
+}
+
+ExprRef assumptions()
+{
+    const ExprRef value = Kernel::running().values.get(assumptionsName().get()).expression;
+    return !value ? MakeListExpr() : value->isList() ? value : MakeListExpr(value);
+}
+
+void assume(ExprRef const& assumption)
+{
+    Kernel& kernel = Kernel::running();
+    kernel.values.set(assumptionsName().get(), {ExprAppend(assumptions(), assumption)});
+    kernel.print("Assuming " + WriteForm(assumption.get(), BuiltinSymbol(Symbol::InputForm)) +
+                 ", until Clear[$Assumptions].");
+}
+
+ExprRef choose(ExprObject const* call, EvaluationData&)
+{
+    Kernel::running().algebra.choose(call->length() ? call->partInteger(1) : 0);
+    Kernel::running().endDialog();
+    return Symbol::Null;
+}
+
+// Letters stand for themselves while their values would be in the way.
+class OpenLetters
+{
+public:
+    OpenLetters(ExprObject const* call, Unknowns unknowns) : before(open().size())
+    {
+        for (int i = 2; unknowns != Unknowns::None && i <= call->length(); ++i)
+            add(call->part(i), unknowns);
+    }
+    ~OpenLetters() { open().resize(before); }
+    OpenLetters(OpenLetters const&) = delete;
+
+private:
+    static std::vector<ExprRef>& open() { return Kernel::running().values.open; }
+
+    void add(ExprObject const* part, Unknowns unknowns)
+    {
+        if (part->isSymbol())
+            open().emplace_back(part);
+        else if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
+            for (int i = 1; i <= (part->isList() && unknowns == Unknowns::All ? part->length() : 1); ++i)
+                add(part->part(i), unknowns);
+        if (part->kind() == ExprKind::Function && !part->isList() && !part->isRule() &&
+            part->head()->isSymbol())
+            open().emplace_back(part->head()); // y[x]
+    }
+
+    std::size_t const before;
+};
+
+// Among what a function of the algebra is given, = can give no value to a name.
+ExprRef withEquations(ExprObject const* part)
+{
+    if (part->isAtom() || part->isPackedArray())
+        return part;
+    const ExprRef changed = ExprMapParts(part, withEquations);
+    return changed->isCallOf(Symbol::Set, 2)
+               ? MakeFunctionExpr(Symbol::Equal, changed->part(1), changed->part(2))
+               : changed;
+}
+
+ExprRef evaluateArguments(ExprObject const* call, EvaluationData& data)
+{
+    return WithOpenLetters(call, data);
+}
+
+// f[x] and f'[x] of a function that nobody has defined. Longer names with a capital are misspelt ones.
+bool isUnknownFunction(ExprObject const* head)
+{
+    if (head->kind() == ExprKind::Function)
+        return head->head()->hasHead("Derivative");
+    if (!head->isSymbol() || IsFunctionName(head->text()) || IsDisplayedHead(head->text()))
+        return false;
+    const std::string_view name = head->text();
+    return SymbolClass(head) == ExprSymbolClass::None &&
+           (name.size() == 1 || !std::isupper(static_cast<unsigned char>(name[0])));
+}
+
+bool hasCalculation(ExprObject const* value)
+{
+    if (value->kind() != ExprKind::Function)
+        return false;
+    if (!value->isList() && !value->isRule() && !value->isCallOf(Symbol::Equal))
+        return true;
+    for (int i = 1; i <= value->length(); ++i)
+        if (hasCalculation(value->part(i)))
+            return true;
+    return false;
+}
+
+}
+
+bool IsFormula(ExprObject const* value)
+{
+    if (value->isAtom())
+        return !value->isString();
+    if (value->isPackedArray())
+        return true;
+    if (value->isSparseArray())
+        return false;
+    ExprObject const* const head = value->head();
+    if (head->isSymbol() && IsAlgebraName(head->text()) && !value->isList())
+        return true;
+    if (!value->isList() && !value->isRule() && !isUnknownFunction(head))
+        return false;
+    for (int i = 1; i <= value->length(); ++i)
+        if (!IsFormula(value->part(i)))
+            return false;
+    return true;
+}
+
+bool IsAlgebraName(std::string_view name)
+{
+    return functionNamed(name) != nullptr;
+}
+
+std::vector<std::string_view> AlgebraNames()
+{
+    std::vector<std::string_view> names;
+    for (AlgebraFunction const& function : functions)
+        names.push_back(function.name);
+    return names;
+}
+
+void RegisterAlgebraFunctions()
+{
+    std::vector<FunctionRow> rows;
+    for (AlgebraFunction const& function : functions)
+        if (!IsFunctionName(function.name))
+            rows.push_back({function.name.data(), evaluateArguments, true});
+    rows.push_back({"Algebra`Choose", choose});
+    RegisterFunctions(rows);
+}
+
+ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
+{
+    AlgebraFunction const* const function = functionNamed(call->head()->text());
+    std::vector<ExprRef> arguments = ArgumentsOf(call);
+    const OpenLetters letters(call, function ? function->unknowns : Unknowns::None);
+    for (ExprRef& argument : arguments)
+        argument = EvaluateInFrontEnd(withEquations(argument.get()).get(), data);
+    return MakeFunctionExpr(call->head(), std::span(arguments));
+}
+
+// A window with a button for each answer. Null when there is nobody who could press one.
+ExprRef Algebra::answerOfUser(ExprObject const* question)
+{
+    Kernel& kernel = Kernel::running();
+    std::vector<ExprRef> buttons;
+    for (int i = 1; i <= question->length(); ++i) {
+        const ExprRef action = MakeFunctionExpr("Algebra`Choose", MakeIntegerExpr(i));
+        buttons.push_back(
+            MakeFunctionExpr("ButtonBox", MakeBoxes(question->part(i)),
+                             MakeFunctionExpr(Symbol::RuleDelayed, MakeSymbolExpr("ButtonFunction"), action),
+                             MakeRuleExpr(MakeSymbolExpr("Evaluator"), Symbol::Automatic),
+                             MakeRuleExpr(MakeSymbolExpr("Appearance"), MakeStringExpr("DialogBox"))));
+        buttons.push_back(MakeStringExpr(" "));
+    }
+    const ExprRef row = MakeFunctionExpr("RowBox", MakeListExpr(std::span(buttons)));
+    const ExprRef cells = MakeListExpr(
+        MakeFunctionExpr(Symbol::Cell, MakeStringExpr("The result depends on what holds:"),
+                         MakeStringExpr("Text")),
+        MakeFunctionExpr(Symbol::Cell, MakeFunctionExpr(Symbol::BoxData, row), MakeStringExpr("Text")));
+    const ExprRef window = kernel.ask(
+        "CallPacket",
+        {MakeFunctionExpr(
+            "FrontEnd`NotebookPutReturnObject",
+            MakeFunctionExpr(
+                "Notebook", cells, MakeRuleExpr(MakeSymbolExpr("WindowTitle"), MakeStringExpr("Question")),
+                ParseStringToExpr("WindowFrame -> \"ModelessDialog\""),
+                ParseStringToExpr("WindowFrameElements -> {}"), ParseStringToExpr("WindowElements -> {}"),
+                ParseStringToExpr("WindowToolbars -> {}"), ParseStringToExpr("WindowSize -> {420, 110}"),
+                ParseStringToExpr("ShowCellBracket -> False"), ParseStringToExpr("Saveable -> False")))});
+    if (!window->hasHead("NotebookObject"))
+        return nullptr;
+    const auto close = [&] {
+        kernel.ask("CallPacket", {MakeFunctionExpr("FrontEnd`NotebookClose", window)});
+    };
+    chosen = 0;
+    try {
+        while (chosen < 1 || chosen > question->length())
+            kernel.runDialog();
+    } catch (AbortSignal) {
+        close();
+        throw;
+    }
+    close();
+    return question->part(chosen);
+}
+
+ExprRef Algebra::valueOf(ExprObject const* expression)
+{
+    const ExprRef answer = answerTo(expression);
+    if (!answer) {
+        report(MakeFunctionExpr("Message", MakeStringExpr("memory")).get());
+        return nullptr;
+    }
+    if (!answer->hasHead("Value") || answer->length() == 0) {
+        report(answer.get());
+        return nullptr;
+    }
+    for (int i = 2; i <= answer->length(); ++i)
+        report(MakeFunctionExpr("Message", answer->part(i)->head()).get());
+    return answer->part(1);
+}
+
+ExprRef Algebra::answerTo(ExprObject const* expression)
+{
+    constexpr int mostQuestions = 20;
+    for (int i = 0; i < mostQuestions; ++i) {
+        ExprRef answer = process.ask(expression, assumptions().get(), [] { Kernel::running().wait(); });
+        if (!answer || !answer->hasHead("Question"))
+            return answer;
+        const ExprRef assumption = answerOfUser(answer.get());
+        if (!assumption)
+            return MakeFunctionExpr("Message", MakeStringExpr("depends"), answer->part(1));
+        assume(assumption);
+    }
+    return MakeFunctionExpr("Message", MakeStringExpr("unsure"));
+}
+
+ExprRef WithExactValues(ExprObject const* value)
+{
+    Kernel& kernel = Kernel::running();
+    if (!kernel.keepsExact || value->kind() != ExprKind::Function)
+        return value;
+    if (IsFormula(value)) {
+        if (!hasCalculation(value))
+            return value;
+        ExprRef exact = kernel.algebra.valueOf(value);
+        if (!exact)
+            throw NoValueSignal();
+        return exact;
+    }
+    const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
+    if (IsHeldHead(value->head()) || isPrimitive)
+        return value;
+    if (value->hasHead("Graphics") || value->hasHead("Graphics3D"))
+        return WithDecimals(value);
+    return ExprMapParts(value, WithExactValues);
+}
+
+ExprRef WithDecimals(ExprObject const* value)
+{
+    if (value->kind() != ExprKind::Function)
+        return value;
+    const Temporarily inDecimals(Kernel::running().keepsExact, false);
+    return Evaluate(EvaluateConstants(value).get());
+}

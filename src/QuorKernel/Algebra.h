@@ -1,0 +1,49 @@
+// What is exact, or has letters, goes to the algebra whole; decimal numbers are calculated here.
+#pragma once
+
+#include "Expressions/Evaluator.h"
+#include "QuorKernel/AlgebraProcess.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class Algebra
+{
+public:
+    // Without it the kernel calculates with decimal numbers alone.
+    bool isInstalled() const { return isThere; }
+    void start() { process.start(); }
+
+    // With all that the algebra has to say about it. Null, and a message, where there is no answer.
+    ExprRef valueOf(ExprObject const* expression);
+
+    // The user has chosen one of the answers to a question.
+    void choose(int number) { chosen = number; }
+
+private:
+    ExprRef answerTo(ExprObject const* expression);
+    ExprRef answerOfUser(ExprObject const* question);
+
+    bool const isThere = AlgebraProcess::isInstalled();
+    AlgebraProcess process;
+    int chosen = 0;
+};
+
+// Whether the algebra knows this function, under this name.
+bool IsAlgebraName(std::string_view name);
+std::vector<std::string_view> AlgebraNames();
+// Those that no table of this kernel has. What they are given stays as it is written, as far as it is
+// unknown.
+void RegisterAlgebraFunctions();
+
+// The call with the values of what it is given. Where it asks for letters, these have none: solve(x^2 = 4,
+// x).
+ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
+
+// Whether all of it is mathematics, so that the algebra understands it.
+bool IsFormula(ExprObject const* value);
+// The value with all that is exact in it worked out; the value itself where nothing is.
+ExprRef WithExactValues(ExprObject const* value);
+// The value with decimal numbers for all that is exact.
+ExprRef WithDecimals(ExprObject const* value);

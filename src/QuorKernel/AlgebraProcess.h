@@ -1,0 +1,37 @@
+// The program that does algebra for this kernel. It knows nothing between two requests, so it can be ended
+// and started at any time. Expressions go to it and come back as trees; what becomes of them there is the
+// business of resources/Algebra.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+#include "Synaptor/Peers/Descriptor.h"
+
+#include <functional>
+#include <string>
+#include <sys/types.h>
+
+class AlgebraProcess
+{
+public:
+    AlgebraProcess() = default;
+    ~AlgebraProcess() { end(); }
+    AlgebraProcess(AlgebraProcess const&) = delete;
+
+    static bool isInstalled();
+
+    // It takes a moment to start, so it is started before somebody needs it.
+    void start();
+    void end();
+
+    // Value[…], Question[…] or Message[…]; null when the process has ended, or takes more memory than it may.
+    // While the answer is on its way `wait` is called, which may throw: then the process ends.
+    ExprRef ask(ExprObject const* expression, ExprObject const* assumptions,
+                std::function<void()> const& wait);
+
+private:
+    bool send(std::string_view text);
+    ExprRef receive(std::function<void()> const& wait);
+
+    pid_t process = -1;
+    Descriptor input, output;
+};

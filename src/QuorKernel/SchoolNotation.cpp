@@ -1,0 +1,289 @@
+#include "QuorKernel/SchoolNotation.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
+#include "QuorKernel/SymbolNames.h"
+
+#include <algorithm>
+#include <cctype>
+#include <charconv>
+#include <vector>
+
+namespace {
+
+constexpr std::string_view integralSign = "\u222B", differentialSign = "\u2146";
+
+struct OtherName
+{
+    std::string_view written, function;
+};
+// How books write functions, also in results.
+constexpr OtherName bookNames[] = {
+    {"ln", "Log"},          {"lg", "Log10"},        {"exp", "Exp"},        {"sin", "Sin"},
+    {"cos", "Cos"},         {"tan", "Tan"},         {"cot", "Cot"},        {"sec", "Sec"},
+    {"csc", "Csc"},         {"sinh", "Sinh"},       {"cosh", "Cosh"},      {"tanh", "Tanh"},
+    {"coth", "Coth"},       {"arcsin", "ArcSin"},   {"arccos", "ArcCos"},  {"arctan", "ArcTan"},
+    {"arcsinh", "ArcSinh"}, {"arccosh", "ArcCosh"}, {"arctanh", "ArcTanh"}};
+// What else people call them: at school, on pocket calculators and in other programs.
+constexpr OtherName otherNames[] = {{"acos", "ArcCos"},
+                                    {"acosh", "ArcCosh"},
+                                    {"acot", "ArcCot"},
+                                    {"arsinh", "ArcSinh"},
+                                    {"arcosh", "ArcCosh"},
+                                    {"artanh", "ArcTanh"},
+                                    {"asin", "ArcSin"},
+                                    {"asinh", "ArcSinh"},
+                                    {"atan", "ArcTan"},
+                                    {"atanh", "ArcTanh"},
+                                    {"average", "Mean"},
+                                    {"cbrt", "CubeRoot"},
+                                    {"ceil", "Ceiling"},
+                                    {"charpoly", "CharacteristicPolynomial"},
+                                    {"conj", "Conjugate"},
+                                    {"corr", "Correlation"},
+                                    {"cosec", "Csc"},
+                                    {"cov", "Covariance"},
+                                    {"derivative", "D"},
+                                    {"desolve", "DSolve"},
+                                    {"determinant", "Det"},
+                                    {"diff", "D"},
+                                    {"differentiate", "D"},
+                                    {"eigenvals", "Eigenvalues"},
+                                    {"eigenvects", "Eigenvectors"},
+                                    {"fact", "Factorial"},
+                                    {"ilaplace", "InverseLaplaceTransform"},
+                                    {"imag", "Im"},
+                                    {"int", "Integrate"},
+                                    {"integral", "Integrate"},
+                                    {"inv", "Inverse"},
+                                    {"isprime", "PrimeQ"},
+                                    {"laplace", "LaplaceTransform"},
+                                    {"lim", "Limit"},
+                                    {"ncr", "Binomial"},
+                                    {"nint", "NIntegrate"},
+                                    {"npr", "FactorialPower"},
+                                    {"partfrac", "Apart"},
+                                    {"prod", "Product"},
+                                    {"rank", "MatrixRank"},
+                                    {"real", "Re"},
+                                    {"root", "Surd"},
+                                    {"rref", "RowReduce"},
+                                    {"sgn", "Sign"},
+                                    {"std", "StandardDeviation"},
+                                    {"stddev", "StandardDeviation"},
+                                    {"stdev", "StandardDeviation"},
+                                    {"taylor", "Series"},
+                                    {"trace", "Tr"},
+                                    {"var", "Variance"}};
+
+bool isInName(char c)
+{
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '$' || c == '`' || c == '_';
+}
+
+std::string inSmallLetters(std::string_view name)
+{
+    std::string small(name);
+    for (char& letter : small)
+        letter = char(std::tolower(static_cast<unsigned char>(letter)));
+    return small;
+}
+
+bool isFunctionOfUser(ExprObject const* symbol)
+{
+    const SymbolValues::Value value = Kernel::running().values.get(symbol);
+    return value.expression && (value.parameters > 0 || value.expression->isCallOf(Symbol::Function));
+}
+
+// Behind strings and comments.
+std::size_t behindText(std::string_view source, std::size_t at)
+{
+    const std::string_view end = source[at] == '"' ? "\"" : source.substr(at).starts_with("(*") ? "*)" : "";
+    if (end.empty())
+        return at;
+    for (at += end.size(); at < source.size() && !source.substr(at).starts_with(end); ++at)
+        at += source[at] == '\\';
+    return std::min(at + end.size(), source.size());
+}
+
+// The name that ends there, also before blanks and the primes of a derivative.
+std::string_view nameBefore(std::string_view source, std::size_t end)
+{
+    const std::size_t last = end == 0 ? source.npos : source.find_last_not_of(" '", end - 1);
+    if (last == source.npos)
+        return {};
+    std::size_t start = last + 1;
+    while (start > 0 && isInName(source[start - 1]))
+        --start;
+    const std::string_view name = source.substr(start, last + 1 - start);
+    return !name.empty() && std::isdigit(static_cast<unsigned char>(name[0])) ? std::string_view() : name;
+}
+
+bool isCallableOperand(std::string_view name, std::span<ExprRef const> operands)
+{
+    std::size_t index = operands.size();
+    if (name.starts_with(OperandPrefix))
+        std::from_chars(name.data() + OperandPrefix.size(), name.data() + name.size(), index);
+    return index < operands.size() && operands[index]->isCallOf(Symbol::Function);
+}
+
+// Whoever writes y' says that y is a function.
+bool hasDerivative(std::string_view name, std::string_view source)
+{
+    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
+        const std::size_t end = at + name.size(), next = source.find_first_not_of(' ', end);
+        if ((at == 0 || !isInName(source[at - 1])) && next != source.npos && source[next] == '\'')
+            return true;
+    }
+    return false;
+}
+
+// Also where the algebra is missing: whoever asks for it learns what to install.
+bool isKnownFunction(std::string_view name)
+{
+    return IsFunctionName(name) || IsAlgebraName(name);
+}
+
+std::string functionCalled(std::string_view name, std::string_view source, std::span<ExprRef const> operands)
+{
+    if (name.empty() || isCallableOperand(name, operands))
+        return std::string(name);
+    std::string function = FunctionMeantBy(name);
+    return function.empty() && hasDerivative(name, source) ? std::string(name) : function;
+}
+
+// What stands behind the variable in a range: {x, 0, 1}, {x, 5}.
+struct RangedFunction
+{
+    std::string_view name;
+    std::size_t values;
+};
+constexpr RangedFunction rangedFunctions[] = {
+    {"D", 1},          {"Do", 2},         {"FindRoot", 1}, {"Integrate", 2}, {"Limit", 1},
+    {"Manipulate", 2}, {"NIntegrate", 2}, {"Plot", 2},     {"Plot3D", 2},    {"Product", 2},
+    {"Series", 2},     {"Sum", 2},        {"Table", 2}};
+
+}
+
+std::string FunctionMeantBy(std::string_view written)
+{
+    const ExprRef symbol = SymbolOfInput(written, Kernel::running().currentContext);
+    if (Kernel::running().values.get(symbol.get()).expression)
+        return isFunctionOfUser(symbol.get()) ? std::string(written) : std::string();
+    if (isKnownFunction(written))
+        return std::string(written);
+    if (written.size() < 2)
+        return {};
+    const std::string small = inSmallLetters(written);
+    const std::span<OtherName const> tables[] = {bookNames, otherNames};
+    for (auto const& table : tables)
+        if (const auto other = std::ranges::find(table, small, &OtherName::written);
+            other != table.end() && isKnownFunction(other->function))
+            return std::string(other->function);
+    for (auto const& names : {FunctionNames(), AlgebraNames()})
+        for (const std::string_view name : names)
+            if (inSmallLetters(name) == small)
+                return std::string(name);
+    return {};
+}
+
+std::string_view NameInBooks(std::string_view function)
+{
+    auto const* const book = std::ranges::find(bookNames, function, &OtherName::function);
+    return book == std::end(bookNames) ? std::string_view() : book->written;
+}
+
+std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
+{
+    std::string result;
+    std::vector<bool> areCalls; // for each round bracket that is open
+    for (std::size_t at = 0; at < source.size(); ++at) {
+        if (const std::size_t behind = behindText(source, at); behind > at) {
+            result += source.substr(at, behind - at);
+            at = behind - 1;
+            continue;
+        }
+        char sign = source[at];
+        if (sign == '(') {
+            const std::string_view name = nameBefore(source, at);
+            const std::string function = functionCalled(name, source, operands);
+            areCalls.push_back(!function.empty());
+            if (!function.empty())
+                result.replace(result.rfind(name), name.size(), function);
+            sign = areCalls.back() ? '[' : '(';
+            if (areCalls.back() && at + 1 < source.size() && source[at + 1] == '[')
+                result += "[ "; // two of them would take a part
+            else
+                result += sign;
+            continue;
+        } else if (sign == ')' && !areCalls.empty()) {
+            sign = areCalls.back() ? ']' : ')';
+            areCalls.pop_back();
+        }
+        result += sign;
+    }
+    return result;
+}
+
+std::string WithIntegralCalls(std::string_view source)
+{
+    const std::size_t sign = source.rfind(integralSign); // the innermost one
+    if (sign == source.npos)
+        return std::string(source);
+    std::string_view rest = source.substr(sign + integralSign.size());
+    const std::size_t end = rest.find(differentialSign);
+    if (end == rest.npos)
+        return std::string(source);
+    std::string_view integrand = rest.substr(0, end);
+    std::string limits;
+    if (const std::size_t brace = integrand.find_first_not_of(' ');
+        brace != integrand.npos && integrand[brace] == '{') {
+        const std::size_t close = integrand.find('}', brace);
+        if (close == integrand.npos)
+            return std::string(source);
+        limits = integrand.substr(brace + 1, close - brace - 1);
+        integrand.remove_prefix(close + 1);
+    }
+    rest = rest.substr(end + differentialSign.size());
+    rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
+    std::size_t length = 0;
+    while (length < rest.size() && (isInName(rest[length]) || (rest[length] & 0x80)))
+        ++length;
+    const std::string variable(rest.substr(0, length));
+    const std::string range = limits.empty() ? variable : "{" + variable + "," + limits + "}";
+    const bool isNothing = integrand.find_first_not_of(' ') == integrand.npos;
+    return WithIntegralCalls(std::string(source.substr(0, sign)) + " Integrate[" +
+                             (isNothing ? "1" : std::string(integrand)) + "," + range + "] " +
+                             std::string(rest.substr(length)));
+}
+
+ExprRef WithRanges(ExprRef call)
+{
+    auto const* const ranged =
+        call->head()->isSymbol() ? std::ranges::find(rangedFunctions, std::string_view(call->head()->text()),
+                                                     &RangedFunction::name)
+                                 : std::end(rangedFunctions);
+    if (ranged == std::end(rangedFunctions) || call->length() < 3)
+        return call;
+    std::vector<ExprRef> given = ArgumentsOf(call.get());
+    const auto options =
+        std::ranges::find_if(given.begin() + 1, given.end(), &ExprObject::isRule, &ExprRef::get);
+    const std::size_t size = ranged->values + 1;
+    if (std::size_t(options - given.begin() - 1) % size != 0)
+        return call;
+    // D[f, x, y] has two variables.
+    const auto isValue = [&](ExprRef const& part) {
+        return !part->isList() && (ranged->name != "D" || part->isNumber());
+    };
+    std::vector<ExprRef> arguments = {given.front()};
+    for (auto range = given.begin() + 1; range != options; range += std::ptrdiff_t(size)) {
+        if (!(*range)->isSymbol() || !std::all_of(range + 1, range + std::ptrdiff_t(size), isValue))
+            return call;
+        arguments.push_back(MakeListExpr(std::span(range, size)));
+    }
+    arguments.insert(arguments.end(), options, given.end());
+    return MakeFunctionExpr(call->head(), std::span(arguments));
+}

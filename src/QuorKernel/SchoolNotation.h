@@ -1,0 +1,25 @@
+// Formulas as people learn to write them: sin(x) and ln(x) are calls, and an integral ends with its dx.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <span>
+#include <string>
+#include <string_view>
+
+// In the text of a row, these names stand for the boxes that are no text.
+inline constexpr std::string_view OperandPrefix = "QuorKernel`Operand`";
+
+// How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
+// nobody knows, or one to which the user has given a value.
+std::string FunctionMeantBy(std::string_view written);
+// How books write a function of the kernel; empty where they have no name for it.
+std::string_view NameInBooks(std::string_view function);
+
+// Names before round brackets that are functions get square ones. Among the operands that stand for boxes,
+// functions are called, too: sin²(x).
+std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
+// What stands between ∫ and ⅆx becomes a call of Integrate. Limits stand behind the sign, as {0, 1}.
+std::string WithIntegralCalls(std::string_view source);
+// Ranges need no braces: Integrate[x, x, 0, 1] is Integrate[x, {x, 0, 1}].
+ExprRef WithRanges(ExprRef call);

@@ -1,0 +1,329 @@
+#include "FormulaValues.h"
+#include "KernelProcess.h"
+#include "Support/Fixtures.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/UTF8.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <random>
+#include <sstream>
+
+// Exercises out of textbooks, typed as people type them. What the kernel answers is checked by numbers at
+// random points, never by its text.
+
+namespace {
+
+using test::Complex;
+using test::Point;
+
+std::vector<std::string> columnsOf(std::string const& line)
+{
+    std::vector<std::string> columns;
+    std::istringstream text(line);
+    for (std::string column; std::getline(text, column, '\t');)
+        columns.push_back(column);
+    return columns;
+}
+
+struct Answer
+{
+    std::string messages;
+    ExprRef value; // null when there is none
+    ExprRef boxes; // as it is shown
+};
+
+class Student
+{
+public:
+    Student() { kernel.receiveUntil("InputNamePacket"); }
+
+    Answer answerTo(std::string const& input)
+    {
+        return answerTo(MakeFunctionExpr("EnterTextPacket", linkString(input)));
+    }
+
+    // An output that was copied into the next input.
+    Answer answerToBoxes(ExprRef const& boxes)
+    {
+        return answerTo(MakeFunctionExpr("EnterExpressionPacket",
+                                         MakeFunctionExpr("MakeExpression", boxes, Symbol::StandardForm)));
+    }
+
+    // As it is written, and not evaluated.
+    ExprRef read(std::string const& formula)
+    {
+        const ExprRef held =
+            valueOf(MakeFunctionExpr("ToExpression", linkString("HoldComplete[" + formula + "]")));
+        return held && held->length() ? ExprRef(held->part(1)) : ExprRef(Symbol::Failed);
+    }
+
+private:
+    Answer answerTo(ExprRef const& packetOfInput)
+    {
+        kernel.send(packetOfInput);
+        Answer answer;
+        for (;;) {
+            const ExprRef packet = kernel.receive();
+            if (!packet || packet->hasHead("InputNamePacket"))
+                break;
+            if (packet->hasHead("ReturnExpressionPacket"))
+                answer.boxes = packet->part(1);
+            if (packet->hasHead("CallPacket")) // there is no window for questions
+                kernel.send(MakeFunctionExpr("ReturnPacket", Symbol::Failed));
+            if (packet->hasHead("TextPacket"))
+                answer.messages += packet->text(1);
+        }
+        if (answer.boxes)
+            answer.value = valueOf(MakeFunctionExpr("Out"));
+        return answer;
+    }
+
+    static ExprRef linkString(std::string const& text) { return MakeStringExprFromUnicode(FromUTF8(text)); }
+
+    ExprRef valueOf(ExprRef const& expression)
+    {
+        kernel.send(MakeFunctionExpr("EvaluatePacket", expression));
+        for (;;) {
+            const ExprRef packet = kernel.receive();
+            if (!packet || packet->hasHead("ReturnPacket"))
+                return packet ? ExprRef(packet->part(1)) : nullptr;
+        }
+    }
+
+    test::KernelProcess kernel;
+};
+
+// Letters mostly stand for quantities, which are positive.
+std::vector<Point> pointsFor(std::vector<ExprObject const*> const& formulas)
+{
+    constexpr int count = 4;
+    std::set<std::string> variables;
+    for (ExprObject const* formula : formulas)
+        test::addVariables(formula, variables);
+    std::mt19937 random(5);
+    std::uniform_real_distribution<double> size(0.3, 2.2);
+    std::vector<Point> points(count);
+    for (std::string const& variable : variables)
+        for (Point& point : points)
+            if (const Complex constant = test::valueAt(MakeSymbolExpr(variable).get(), {});
+                std::isnan(constant.real()))
+                point[variable] = size(random);
+    return points;
+}
+
+bool isSame(ExprObject const* a, ExprObject const* b, Point const& point)
+{
+    if (a->hasHead("Equal") && !b->isRule())
+        return isSame(a->part(2), b, point);
+    if ((a->isList() && b->isList()) || (a->hasHead("Equal") && b->isRule())) {
+        bool isSo = a->length() == b->length();
+        for (int i = 1; isSo && i <= a->length(); ++i)
+            isSo = isSame(a->part(i), b->part(i), point);
+        return isSo;
+    }
+    if (a->isSymbol() && b->isSymbol() && std::string_view(a->text()) == b->text())
+        return true;
+    return test::areNear(test::valueAt(a, point), test::valueAt(b, point));
+}
+
+bool isSameEverywhere(ExprObject const* a, ExprObject const* b)
+{
+    return std::ranges::all_of(pointsFor({a, b}), [&](Point const& point) { return isSame(a, b, point); });
+}
+
+// Each in its place in some order.
+bool areSolutions(ExprObject const* found, ExprObject const* wanted)
+{
+    if (!found->isList() || found->length() != wanted->length())
+        return false;
+    for (int i = 1; i <= wanted->length(); ++i) {
+        bool isThere = false;
+        for (int j = 1; j <= found->length(); ++j)
+            isThere = isThere || isSameEverywhere(found->part(j), wanted->part(i));
+        if (!isThere)
+            return false;
+    }
+    return true;
+}
+
+bool satisfies(ExprObject const* solution, ExprObject const* equation)
+{
+    if (equation->isList()) {
+        for (int i = 1; i <= equation->length(); ++i)
+            if (!satisfies(solution, equation->part(i)))
+                return false;
+        return true;
+    }
+    const std::vector<ExprRef> values =
+        solution->isList() ? ArgumentsOf(solution) : std::vector{ExprRef(solution)};
+    for (Point point : pointsFor({solution, equation})) {
+        const Point given = point;
+        for (ExprRef const& value : values)
+            point[value->part(1)->text()] = test::valueAt(value->part(2), given);
+        if (!test::areNear(test::valueAt(equation->part(1), point), test::valueAt(equation->part(2), point)))
+            return false;
+    }
+    return true;
+}
+
+bool solvesDifferentialEquation(ExprObject const* solution, ExprObject const* equation)
+{
+    if (!solution->hasHead("Equal"))
+        return false;
+    ExprObject const* const call = solution->part(1);
+    const test::KnownFunction function{call->head()->text(), call->text(1), solution->part(2)};
+    return std::ranges::all_of(pointsFor({solution, equation}), [&](Point const& point) {
+        return test::areNear(test::valueAt(equation->part(1), point, &function),
+                             test::valueAt(equation->part(2), point, &function), 1e-4);
+    });
+}
+
+bool isAntiderivative(ExprObject const* answer, ExprObject const* function, std::string const& variable)
+{
+    int count = 0;
+    for (Point const& point : pointsFor({answer, function})) {
+        const Complex wanted = test::valueAt(function, point);
+        if (wanted.imag() != 0) // there is no such curve there
+            continue;
+        ++count;
+        if (!test::areNear(test::derivativeAt(answer, variable, 1, point), wanted))
+            return false;
+    }
+    return count > 0;
+}
+
+bool holdsAt(ExprObject const* condition, Point const& point)
+{
+    const std::vector<ExprRef> parts = ArgumentsOf(condition);
+    const auto holds = [&point](ExprRef const& part) { return holdsAt(part.get(), point); };
+    if (condition->hasHead("And") || condition->isList())
+        return std::ranges::all_of(parts, holds);
+    if (condition->hasHead("Or"))
+        return std::ranges::any_of(parts, holds);
+    for (std::size_t i = 0; i + 1 < parts.size(); ++i) {
+        const Complex a = test::valueAt(parts[i].get(), point), b = test::valueAt(parts[i + 1].get(), point);
+        const bool isReal = std::abs(a.imag()) + std::abs(b.imag()) < 1e-9;
+        const double difference = isReal ? a.real() - b.real() : std::nan("");
+        const bool isLess = condition->hasHead("Less") || condition->hasHead("LessEqual");
+        if (!(isLess ? difference < 0 : difference > 0))
+            return false;
+    }
+    return true;
+}
+
+// Both hold at the same places of the line.
+bool isSameRange(ExprObject const* found, ExprObject const* wanted)
+{
+    std::mt19937 random(6);
+    std::uniform_real_distribution<double> place(-6, 6);
+    for (int i = 0; i < 100; ++i)
+        if (const Point point{{"x", place(random)}}; holdsAt(found, point) != holdsAt(wanted, point))
+            return false;
+    return true;
+}
+
+bool isRight(Answer const& answer, std::vector<std::string> const& exercise, Student& student)
+{
+    std::string const& check = exercise[1];
+    if (check == "message")
+        return answer.messages.find(exercise[2]) != std::string::npos;
+    if (!answer.value)
+        return false;
+    ExprObject const* const value = answer.value.get();
+    if (exercise[2] == "null")
+        return value->length() == std::stoi(exercise[3]);
+    const ExprRef wanted = student.read(exercise[2]);
+    if (check == "decimals")
+        return answer.messages.find("decimals") != std::string::npos &&
+               isSameEverywhere(value->isList() ? value->part(1) : value, wanted.get());
+    if (check == "is")
+        return isSameEverywhere(value, wanted.get());
+    if (check == "solutions")
+        return areSolutions(value, wanted.get());
+    if (check == "where")
+        return isSameRange(value, wanted.get());
+    if (check == "derivative")
+        return isAntiderivative(value, wanted.get(), exercise[3]);
+    if (check == "equation")
+        return solvesDifferentialEquation(value, wanted.get());
+    const bool isCounted = exercise.size() < 4 || value->length() == std::stoi(exercise[3]);
+    return check == "satisfies" && isCounted && value->length() > 0 &&
+           std::ranges::all_of(ArgumentsOf(value), [&](ExprRef const& solution) {
+               return satisfies(solution.get(), wanted.get());
+           });
+}
+
+}
+
+TEST(Exercises, HaveTheRightAnswers)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    Student student;
+    std::istringstream lines(test::readFile(test::sourcePath("tests/QuorKernel/exercises.tsv")));
+    for (std::string line; std::getline(lines, line);) {
+        if (line.empty() || line[0] == '#')
+            continue;
+        const std::vector<std::string> exercise = columnsOf(line);
+        const Answer answer = student.answerTo(exercise[0]);
+        EXPECT_TRUE(isRight(answer, exercise, student))
+            << line << "\n  " << answer.messages << "\n  "
+            << (answer.value ? answer.value->debugPrint() : "no value");
+    }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
+namespace {
+
+// What people might type, in letters that stand for anything.
+std::string randomFormula(std::mt19937& random, int depth)
+{
+    const auto choose = [&](int count) { return int(random() % unsigned(count)); };
+    if (depth == 0 || choose(5) == 0)
+        return std::vector<std::string>{"x", "y", "2", "3", "7", "1/2", "Pi", "a"}[std::size_t(choose(8))];
+    const std::string a = randomFormula(random, depth - 1), b = randomFormula(random, depth - 1);
+    switch (choose(9)) {
+    case 0:
+        return "(" + a + " + " + b + ")";
+    case 1:
+        return "(" + a + " - " + b + ")";
+    case 2:
+        return a + " " + b;
+    case 3:
+        return "(" + a + ")/(" + b + ")";
+    case 4:
+        return "(" + a + ")^" + std::to_string(choose(4) + 1);
+    case 5:
+        return "sqrt(" + a + ")";
+    case 6:
+        return "sin(" + a + ")";
+    case 7:
+        return "abs(" + a + ")";
+    default:
+        return "exp(x/2)";
+    }
+}
+
+}
+
+TEST(Results, KeepTheirValueAlsoInTheNextInput)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    Student student;
+    std::mt19937 random(20);
+    for (int i = 0; i < 80; ++i) {
+        const std::string formula = randomFormula(random, 3);
+        const Answer answer = student.answerTo(formula);
+        if (!answer.value) // 1/(x - x)
+            continue;
+        const std::string shown = formula + "\n  " + answer.boxes->debugPrint();
+        EXPECT_TRUE(isSameEverywhere(answer.value.get(), student.read(formula).get())) << shown;
+        const Answer again = student.answerToBoxes(answer.boxes);
+        EXPECT_TRUE(again.value && isSameEverywhere(again.value.get(), answer.value.get()))
+            << shown << "\n  " << again.messages;
+    }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
