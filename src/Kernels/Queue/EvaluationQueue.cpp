@@ -163,7 +163,7 @@ bool takeSelection(KernelTask& task, Cell& cell)
         return false;
     }
     task.savedSelection = RememberSelection(cell.notebook());
-    if (BoxSlot boxes = CellEvaluationInput(cell))
+    if (BoxSlot boxes = CodeOfFormula(cell, CellEvaluationInput(cell)))
         task.content = std::move(boxes);
     else
         task.content = EncodeLinkText(text);
