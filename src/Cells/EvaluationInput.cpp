@@ -141,13 +141,18 @@ void SendBoxesToKernel(Box const* box, SYLink* link, bool withObjectNumbers)
     send(box, box ? formOf(*box, nullptr) : nullptr, link, withObjectNumbers);
 }
 
-// Other kernels write f(x) themselves.
-static bool hasCallsAsInBooks(Cell const& cell)
+// A formula of a text, or a displayed one. Inputs are code in the language of their kernel, which may write
+// f(x).
+static bool hasCallsAsInBooks(Cell& cell)
 {
-    return cell.isOn(StyleOption::TraditionalFunctionNotation) && !IsOtherLanguage(cell.style());
+    // Those that are asked about for an input of text may not have been laid out there.
+    const bool isOfInput =
+        (cell.isInline() && !cell.parentCell) || OutermostCell(cell).isOn(StyleOption::Evaluatable);
+    return !isOfInput && cell.isOn(StyleOption::TraditionalFunctionNotation) &&
+           !IsOtherLanguage(cell.style());
 }
 
-BoxSlot CodeOfFormula(Cell const& cell, BoxSlot boxes)
+BoxSlot CodeOfFormula(Cell& cell, BoxSlot boxes)
 {
     if (boxes && hasCallsAsInBooks(cell))
         WriteCallsAsCode(*boxes);
@@ -180,7 +185,7 @@ static ExprRef asInBooks(ExprObject const* boxes)
     return MakeFunctionExpr(ExprRef(boxes->head()), std::span(parts));
 }
 
-ExprRef ResultAsIn(Cell const& cell, ExprObject const* result)
+ExprRef ResultAsIn(Cell& cell, ExprObject const* result)
 {
     const bool isCode = result->isCallOf("BoxData", 2) && result->part(2) == BuiltinSymbol(Symbol::InputForm);
     const bool isFormula = result->hasHead("BoxData") && !isCode && hasCallsAsInBooks(cell);

@@ -20,9 +20,9 @@ void LeaveLineEnds(NotebookSelection& selection);
 bool SelectionHasOneValue(NotebookSelection& selection);
 // What a formula of the cell holds, as the kernel reads it: f(x) is a call in those that are set as in books,
 // and code calls f[x].
-BoxSlot CodeOfFormula(Cell const& cell, BoxSlot boxes);
+BoxSlot CodeOfFormula(Cell& cell, BoxSlot boxes);
 // The boxes as an expression for evaluation, then the name of their form. Null is an empty input.
 void SendBoxesToKernel(Box const* box, SYLink* link, bool withObjectNumbers = false);
 void SendCellToKernel(Cell& cell, SYLink* link, bool withObjectNumbers = false);
 // The kernel's answer as the cell shows formulas, with calls as f(x) again.
-ExprRef ResultAsIn(Cell const& cell, ExprObject const* result);
+ExprRef ResultAsIn(Cell& cell, ExprObject const* result);

@@ -830,9 +830,9 @@ void LeaveFormulaForText(Notebook& notebook, std::u16string_view text)
 static std::optional<CommandOrOption> structureTypedAs(Notebook& notebook, std::u16string_view text)
 {
     Selection* const boxes = text == u"^" || text == u"_" ? SelectionInBoxes(notebook.selection) : nullptr;
-    Cell const& cell = *notebook.selection.anchorCell;
+    Cell& cell = *notebook.selection.anchorCell;
     const bool isFormula = boxes && cell.isOn(StyleOption::TraditionalFunctionNotation) &&
-                           !cell.isOn(StyleOption::Evaluatable) && !boxes->isInsideTextBox() &&
+                           !OutermostCell(cell).isOn(StyleOption::Evaluatable) && !boxes->isInsideTextBox() &&
                            !(boxes->resolvedStyle && IsStyleOfWords(boxes->resolvedStyle));
     if (!isFormula || IsAliasOpen(notebook))
         return std::nullopt;
