@@ -8,7 +8,6 @@
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
-#include "Resources/InterfaceLanguage.h"
 
 #include <algorithm>
 #include <utility>
@@ -29,11 +28,6 @@ bool leadsWithParenthesis(Box const* box)
     return box->is(BoxTypeNumber::BasicBox) && box->getLexicalClass() == OpenParenLexInfo;
 }
 
-bool areDigits(std::u16string_view text)
-{
-    return !text.empty() && std::ranges::all_of(text, IsASCIIDigit);
-}
-
 // The token at that end of the box, of scripts that of their base.
 Box const* tokenAtEnd(Box const* box, bool isLast)
 {
@@ -43,68 +37,15 @@ Box const* tokenAtEnd(Box const* box, bool isLast)
     return box;
 }
 
-// Amounts have their currency in the same token: $1 of $1,200, and R1 of so many rand.
-std::u16string_view withoutCurrency(std::u16string_view number)
+// A comma between two digits belongs to their number.
+bool isInNumber(std::span<BoxSlot const> row, std::size_t comma)
 {
-    const bool hasCurrency =
-        number.size() > 1 && std::u16string_view(u"$€£¥R").find(number[0]) != number.npos;
-    return number.substr(std::size_t(hasCurrency));
-}
-
-// The last number of a formula may have the full stop of the sentence.
-bool isOfDigits(Box const* token)
-{
-    if (!token)
-        return false;
-    const std::u16string_view number = withoutCurrency(token->characters());
-    return areDigits(number.substr(0, number.size() - std::size_t(number.ends_with(u'.'))));
-}
-
-// 3,14 is one number. In 1,2,3 a number has commas on both sides.
-bool isDecimalComma(std::span<BoxSlot const> row, std::size_t comma)
-{
-    const auto isComma = [&](std::size_t place) {
-        return place < row.size() && LexicalClassOf(*row[place]) == CommaLexInfo;
-    };
-    const auto isAlone = [&](std::size_t place) { return isOfDigits(StripWrapperBoxes(row[place].get())); };
-    return comma > 0 && comma + 1 < row.size() && isComma(comma) &&
-           isOfDigits(tokenAtEnd(row[comma - 1].get(), true)) &&
-           isOfDigits(tokenAtEnd(row[comma + 1].get(), false)) &&
-           !(isAlone(comma - 1) && comma > 1 && isComma(comma - 2)) &&
-           !(isAlone(comma + 1) && isComma(comma + 2));
-}
-
-bool isInBracket(BoxSlot const& child)
-{
-    Box const* const around = child->parent->parent;
-    return around && around->is(BoxFlag::Row) && LexicalClassOf(*around->child(0))->opens();
-}
-
-// Of R266,50, whatever the language. In (R1,22) a value ends there.
-bool isCommaOfAmount(std::span<BoxSlot const> row, std::size_t comma)
-{
-    if (!isDecimalComma(row, comma) || isInBracket(row[comma]))
-        return false;
-    const std::u16string_view number = tokenAtEnd(row[comma - 1].get(), true)->characters();
-    const std::u16string_view behind = tokenAtEnd(row[comma + 1].get(), false)->characters();
-    constexpr std::size_t cents = 2;
-    return withoutCurrency(number).size() < number.size() &&
-           behind.substr(0, behind.find(u'.')).size() == cents;
-}
-
-// Of x = 10,000 and 1,250,000.5; the one of (100,200) divides a point.
-bool isThousandsComma(std::span<BoxSlot const> row, std::size_t comma)
-{
-    constexpr std::size_t group = 3;
-    if (comma == 0 || comma + 1 >= row.size() || LexicalClassOf(*row[comma]) != CommaLexInfo)
+    if (comma == 0 || comma + 1 >= row.size())
         return false;
     Box const* const before = tokenAtEnd(row[comma - 1].get(), true);
     Box const* const behind = tokenAtEnd(row[comma + 1].get(), false);
-    if (isInBracket(row[comma]) || !isOfDigits(before) ||
-        withoutCurrency(before->characters()).size() > group || !behind)
-        return false;
-    const std::u16string_view number = behind->characters(), digits = number.substr(0, number.find(u'.'));
-    return digits.size() == group && areDigits(digits);
+    return before && behind && !before->characters().empty() && !behind->characters().empty() &&
+           IsASCIIDigit(before->characters().back()) && IsASCIIDigit(behind->characters().front());
 }
 
 }
@@ -135,9 +76,11 @@ FixCoord LexicalSpacing::before(Box const& child, LexicalClass const* current)
     int space = last->rightSpace + current->leftSpace;
     if (isAsInBooks && place > 0 && child.parent && child.parent->is(BoxFlag::Row)) {
         const std::span<BoxSlot const> row = child.parent->children();
-        if (last == CommaLexInfo && (isThousandsComma(row, place - 1) || isCommaOfAmount(row, place - 1) ||
-                                     (isDecimalComma(row, place - 1) && HasDecimalComma(style))))
-            space = 0;
+        // A blank that was typed is a part of the gap.
+        constexpr int blank = 3;
+        const bool isBlank = current->type() == WhitespaceToken || current == InvisibleWhitespaceLexInfo;
+        if (last == CommaLexInfo)
+            space = isInNumber(row, place - 1) ? 0 : isBlank ? space - blank : space;
         // In x∈]a,b[ the sign has found no operand that it could keep apart from itself.
         if (current->type() == ClosingToken && place < row.size())
             if (LexicalClass const* const sign = LexicalClassOf(*tokenAtEnd(row[place - 1].get(), true));

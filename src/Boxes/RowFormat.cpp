@@ -133,7 +133,6 @@ public:
         : row(row), isSpaced(isOn(style, StyleOption::AutoSpacing)),
           showsSign(isOn(style, StyleOption::AutoMultiplicationSymbol)),
           isZeroWidth(isOn(style, StyleOption::ZeroWidthTimes)),
-          isCode(IsCodeStyle(style) || IsCodeInOtherLanguage(style)),
           isAsInBooks(isOn(style, StyleOption::TraditionalFunctionNotation))
     {}
 
@@ -217,20 +216,6 @@ private:
         return numbers == Numbers::Names;
     }
 
-    // What is read and not evaluated has numbers like 2 500 and 109 737.3.
-    bool isBetweenThousands(int index) const
-    {
-        const auto textOf = [](Box const* box) {
-            return box && box->is(BoxTypeNumber::BasicBox) ? box->characters() : std::u16string_view();
-        };
-        if (isCode)
-            return false;
-        std::u16string number(textOf(factorBefore(index)));
-        number += u' ';
-        number += textOf(factorBehind(index));
-        return LengthOfWrittenNumber(number, false) == number.size();
-    }
-
     // The bracket that begins ]a,b[ has nothing to close.
     bool isBehindLoneBracket(int index) const
     {
@@ -253,7 +238,7 @@ private:
             return false;
         const Factor behind = factorOf(factorBehind(index));
         return (behind == Factor::Number || (behind == Factor::NumberFraction && before == Factor::Number)) &&
-               !isBetweenThousands(index) && !hasNumberAsName();
+               !hasNumberAsName();
     }
 
     // Of R266.50, which is a name and a number.
@@ -283,7 +268,7 @@ private:
     }
 
     RowBox& row;
-    bool const isSpaced, showsSign, isZeroWidth, isCode, isAsInBooks;
+    bool const isSpaced, showsSign, isZeroWidth, isAsInBooks;
     Numbers numbers = Numbers::Unread;
 };
 

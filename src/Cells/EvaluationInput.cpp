@@ -9,7 +9,13 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Typeset/BoxSelection.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
+#include "Editing/Syntax/Parse.h"
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Options/CellStyle.h"
@@ -118,7 +124,7 @@ bool SelectionHasOneValue(NotebookSelection& selection)
     return !text || HasOneValueInCode(*text, range.start, range.end);
 }
 
-void SendBoxesToKernel(Box const* box, SYLink* link, bool withObjectNumbers)
+static void send(Box const* box, char const* form, SYLink* link, bool withObjectNumbers)
 {
     BoxLinkWriting info;
     info.isInput = true;
@@ -127,8 +133,63 @@ void SendBoxesToKernel(Box const* box, SYLink* link, bool withObjectNumbers)
         box->writeToLink(link, info);
     else
         SYPutString(link, " ");
-    char const* const form = box ? formOf(*box, nullptr) : nullptr;
     SYPutSymbol(link, form ? form : "StandardForm");
+}
+
+void SendBoxesToKernel(Box const* box, SYLink* link, bool withObjectNumbers)
+{
+    send(box, box ? formOf(*box, nullptr) : nullptr, link, withObjectNumbers);
+}
+
+// A formula of a text, or a displayed one. Inputs are code in the language of their kernel, which may write
+// f(x).
+static bool hasCallsAsInBooks(Cell& cell)
+{
+    // Those that are asked about for an input of text may not have been laid out there.
+    const bool isOfInput =
+        (cell.isInline() && !cell.parentCell) || OutermostCell(cell).isOn(StyleOption::Evaluatable);
+    return !isOfInput && cell.isOn(StyleOption::TraditionalFunctionNotation) &&
+           !IsOtherLanguage(cell.style());
+}
+
+BoxSlot CodeOfFormula(Cell& cell, BoxSlot boxes)
+{
+    if (boxes && hasCallsAsInBooks(cell))
+        WriteCallsAsCode(*boxes);
+    return boxes;
+}
+
+static bool beginsWithDigit(ExprObject const* boxes)
+{
+    while (boxes->length() > 0)
+        boxes = boxes->part(1);
+    return boxes->isString() && IsASCIIDigit(Unicode(boxes->text()[0]));
+}
+
+// With calls as f(x), and a sign in products of numbers: a gap is only one there.
+static ExprRef asInBooks(ExprObject const* boxes)
+{
+    if (boxes->isString()) {
+        const std::string_view text = boxes->text();
+        return text == "[" ? MakeStringExpr("(") : text == "]" ? MakeStringExpr(")") : ExprRef(boxes);
+    }
+    if (!HasArguments(boxes) || boxes->isPackedArray())
+        return ExprRef(boxes);
+    std::vector<ExprRef> parts = ArgumentsOf(boxes);
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        const bool isProduct = boxes->isList() && i > 0 && i + 1 < parts.size() && parts[i]->isString() &&
+                               std::string_view(parts[i]->text()) == " " &&
+                               beginsWithDigit(parts[i - 1].get()) && beginsWithDigit(parts[i + 1].get());
+        parts[i] = isProduct ? MakeStringExprFromUnicode(u"\u00D7") : asInBooks(parts[i].get());
+    }
+    return MakeFunctionExpr(ExprRef(boxes->head()), std::span(parts));
+}
+
+ExprRef ResultAsIn(Cell& cell, ExprObject const* result)
+{
+    const bool isCode = result->isCallOf("BoxData", 2) && result->part(2) == BuiltinSymbol(Symbol::InputForm);
+    const bool isFormula = result->hasHead("BoxData") && !isCode && hasCallsAsInBooks(cell);
+    return isFormula ? asInBooks(result) : ExprRef(result);
 }
 
 void SendCellToKernel(Cell& cell, SYLink* link, bool withObjectNumbers)
@@ -136,5 +197,7 @@ void SendCellToKernel(Cell& cell, SYLink* link, bool withObjectNumbers)
     // Styles say in which form boxes are read, and which of them are left out.
     LayoutCell(OutermostCell(cell));
     const CellScope scope(cell);
-    SendBoxesToKernel(boxesOf(scope), link, withObjectNumbers);
+    BoxDataBox const* const boxes = boxesOf(scope);
+    const BoxSlot code = boxes && hasCallsAsInBooks(cell) ? CodeOfFormula(cell, boxes->clone()) : nullptr;
+    send(code ? code.get() : boxes, boxes ? formOf(*boxes, nullptr) : nullptr, link, withObjectNumbers);
 }

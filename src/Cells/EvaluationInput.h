@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Boxes/BoxSlot.h"
+#include "Expressions/ExprObject.h"
 
 class SYLink;
 struct Cell;
@@ -17,6 +18,11 @@ bool SelectionIsPartOfFormula(NotebookSelection& selection);
 void LeaveLineEnds(NotebookSelection& selection);
 // Whether its value can take its place.
 bool SelectionHasOneValue(NotebookSelection& selection);
+// What a formula of the cell holds, as the kernel reads it: f(x) is a call in those that are set as in books,
+// and code calls f[x].
+BoxSlot CodeOfFormula(Cell& cell, BoxSlot boxes);
 // The boxes as an expression for evaluation, then the name of their form. Null is an empty input.
 void SendBoxesToKernel(Box const* box, SYLink* link, bool withObjectNumbers = false);
 void SendCellToKernel(Cell& cell, SYLink* link, bool withObjectNumbers = false);
+// The kernel's answer as the cell shows formulas, with calls as f(x) again.
+ExprRef ResultAsIn(Cell& cell, ExprObject const* result);

@@ -136,8 +136,7 @@ bool isDecimalComma(Box const& comma, Box const& root)
 {
     const int behind = comma.characterOffsetInAncestor(&root) + 1;
     const FoundBox digits = FindSpanningBox(root, behind, behind + 1);
-    return LexicalClassOf(comma) == CommaLexInfo && digits &&
-           int(WrittenNumberBefore(root, digits.right).size()) > digits.right - behind;
+    return LexicalClassOf(comma) == CommaLexInfo && digits && LengthOfNumberWithComma(root, digits.right) > 0;
 }
 
 // All that stands before the caret in a limit, or in a bracket from the last comma on, also where the caret
@@ -227,7 +226,7 @@ void selectEntry(Selection& selection, Entry const& entry)
     Box const& root = *selection.root;
     const int boxStart = entry.box->characterOffsetInAncestor(&root),
               end = boxStart + entry.box->characterCount;
-    const int start = entry.start >= 0 ? entry.start : end - int(WrittenNumberBefore(root, end).size());
+    const int start = entry.start >= 0 ? entry.start : end - LengthOfNumberWithComma(root, end);
     selection.selectBox(entry.box, false);
     if (start >= boxStart)
         return;

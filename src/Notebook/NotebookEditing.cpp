@@ -17,11 +17,11 @@
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Expressions/FunctionWords.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
+#include "Layout/Grids/TableWords.h"
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
@@ -36,13 +36,12 @@
 #include "Options/KeywordTypes.h"
 #include "Platform/Cursors.h"
 #include "Platform/EventUtilities.h"
-#include "Resources/CharacterSyntax.h"
 #include "Resources/ResourceExpressions.h"
-#include "Text/Spelling/Letters.h"
 #include "Text/StyledText.h"
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -698,43 +697,26 @@ Selection const* endOfFormulaInWords(Notebook& notebook)
                : nullptr;
 }
 
-// The caret goes to the text, and what goes over there with it is the answer.
-std::u16string leaveFormula(Notebook& notebook, Selection const& end, std::u16string_view outline,
-                            std::u16string words)
+// Where a blank without a sign beside it or a quote ends the formula, the caret goes to the text. What goes
+// over there with it is the answer: the marks of the sentence, and the blank.
+std::u16string leaveFormulaFor(Notebook& notebook, std::u16string_view typed)
 {
-    // A structure is one letter in the outline, and longer than that. The (3) of x₁ = 2(3) is a factor.
-    const int start = end.root->characterCount - int(words.size());
-    if (OutlineOf(*end.root, start).size() + words.size() != outline.size() ||
-        HasInsertedSign(*end.root, start))
-        words = words.ends_with(u' ') ? u" " : u"";
-    if (!words.empty())
-        DoEditingCommand(notebook, CommandOrOption::DeletePrevious, int(words.size()));
-    return LeaveInlineCell(notebook, CommandOrOption::MoveNext) ? words : std::u16string();
-}
-
-// What goes back to the text when a word follows.
-std::u16string wordsAtEnd(std::u16string const& outline)
-{
-    std::u16string words(WordsBehindFormula(outline + u' '));
-    words.pop_back();
-    return words;
-}
-
-// With the words behind it.
-void endFormula(Notebook& notebook, Selection const& end)
-{
-    const std::u16string outline = OutlineOf(*end.root, std::numeric_limits<int>::max());
-    std::size_t start = outline.size() - wordsAtEnd(outline).size();
-    start -= std::size_t(start > 0 &&
-                         std::u16string_view(u",;:").find(outline[start - 1]) != std::u16string_view::npos);
-    TypeTextAtSelection(notebook, leaveFormula(notebook, end, outline, outline.substr(start)));
+    Selection const* const boxes = endOfFormulaInWords(notebook);
+    if (!boxes)
+        return {};
+    const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
+    if (!EndsFormulaInWords(outline, typed.front()))
+        return {};
+    std::u16string marks(MarksBehindFormula(outline));
+    if (!marks.empty())
+        DoEditingCommand(notebook, CommandOrOption::DeletePrevious, int(marks.size()));
+    return LeaveInlineCell(notebook, CommandOrOption::MoveNext) ? marks : std::u16string();
 }
 
 // A new line behind the formula of a text is one of the text, and so is what formulas would cut: a string in
 // another language.
 void leaveFinishedFormula(Notebook& notebook)
 {
-    TypeTextAtSelection(notebook, TakeFunctionIntoFormula(notebook, u"\n"));
     Cell* const cell = notebook.selection.anchorCell;
     Selection const* const boxes = SelectionInBoxes(notebook.selection);
     const bool isInText =
@@ -742,137 +724,9 @@ void leaveFinishedFormula(Notebook& notebook)
     if (!isInText || !isBehindAll(*boxes))
         return;
     if (endOfFormulaInWords(notebook))
-        endFormula(notebook, *boxes);
+        TypeTextAtSelection(notebook, leaveFormulaFor(notebook, u"\n"));
     else
         LeaveInlineCell(notebook, CommandOrOption::MoveNext);
-}
-
-// Behind a blank the key that ends a formula begins the next one: "x^2, where ".
-void leaveFormulaForNext(Notebook& notebook)
-{
-    Selection const* const boxes = endOfFormulaInWords(notebook);
-    if (boxes && OutlineOf(*boxes->root, std::numeric_limits<int>::max()).ends_with(u' '))
-        endFormula(notebook, *boxes);
-}
-
-// "x^2 and": a letter behind a blank belongs to the words that a key has made the formula of. Behind an
-// operator or function it is the next operand, and behind Escape the name of a sign. A mark ends the word
-// before it as a blank does. What goes over to the text before it; nothing when it stays in the formula.
-std::u16string leaveFormulaForWord(Notebook& notebook, std::u16string_view typed)
-{
-    Selection const* const boxes = endOfFormulaInWords(notebook);
-    if (!boxes)
-        return {};
-    const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
-    const auto leave = [&](std::u16string_view words) {
-        return leaveFormula(notebook, *boxes, outline, std::u16string(words));
-    };
-    const char16_t next = typed.front();
-    // The sum a₁+…+aₙ and i=1…n go on.
-    const bool isRange = next == u'…' && !AwaitsOperand(*boxes->root) && !outline.ends_with(u',') &&
-                         outline.find(u'=') == outline.npos && !IsBracketOpen(outline);
-    if (IsQuote(next) || isRange)
-        return leave(wordsAtEnd(outline));
-    if (next == u' ' || IsMark(next)) {
-        const std::u16string words = next == u' ' ? std::u16string() : wordsAtEnd(outline);
-        if (!words.empty() && (IsLetter(outline.back()) || outline.back() == u')'))
-            return leave(words);
-        const std::u16string ended = next == u' ' ? outline : outline + next;
-        const std::u16string_view marks = MarksBehindFormula(ended);
-        if (marks.empty() || IsInBracketOfEquation(*notebook.selection.anchorCell))
-            return {};
-        return leave(marks.substr(0, marks.size() - (ended.size() - outline.size())));
-    }
-    const bool isLetter = IsLetter(next);
-    if (!(isLetter || IsDigit(next) || typed == u"("))
-        return {};
-    const std::u16string words(WordsBehindFormula(outline));
-    const bool isAbbreviation = isLetter && words.size() > 1 && words.back() == u'.';
-    if (words.empty() || IsBracketOpen(outline) ||
-        !(isAbbreviation || std::u16string_view(u" '-").find(words.back()) != std::u16string_view::npos))
-        return {};
-    if (words.size() == 1) {
-        // 10 000 is one number.
-        if (typed == u"(" || (!isLetter && (words != u" " || EndsInNumber(*boxes->root))))
-            return {};
-        const std::u16string_view operand =
-            LastOperandOf(std::u16string_view(outline).substr(0, outline.size() - 1));
-        LexicalClass const* const sign = operand.size() == 1 ? LexicalInfoFor(operand[0]) : nullptr;
-        const bool isOpen =
-            operand.empty() || (sign && HasOwnScripts(*sign, operand)) || AwaitsOperand(*boxes->root);
-        if (isOpen && !EndsInClosingSign(outline))
-            return {};
-    }
-    return leaveFormula(notebook, *boxes, outline, words);
-}
-
-// "(see x^2)": a bracket that closes one of the sentence stands there, too.
-void leaveFormulaForBracket(Notebook& notebook, char16_t closing)
-{
-    Selection const* const boxes = endOfFormulaInWords(notebook);
-    if (!boxes)
-        return;
-    const std::u16string outline = OutlineOf(*boxes->root, std::numeric_limits<int>::max());
-    if (InsideOpenBracket(outline).size() == outline.size() &&
-        !TakePartnerIntoFormula(*notebook.selection.anchorCell, closing))
-        LeaveInlineCell(notebook, CommandOrOption::MoveNext);
-}
-
-void typeInContent(Notebook& notebook, std::u16string_view text)
-{
-    EditCell(*notebook.selection.anchorCell, UndoType::Typing,
-             [&](CellContent& content, ContentSelection& place) {
-                 content.typeText(place, text);
-                 return true;
-             });
-}
-
-// "the |x²": a word that was typed at the beginning of a formula belongs to the sentence. It is the answer,
-// and the caret goes there.
-std::u16string leaveFormulaWithFirstWord(Notebook& notebook)
-{
-    Selection const* const boxes = SelectionInBoxes(notebook.selection);
-    const int end = boxes && boxes->isCaret() ? boxes->last() : 0;
-    if (end < 2 || end == boxes->root->characterCount || !EndsAtWords(*notebook.selection.anchorCell) ||
-        !lastWork().isAt(notebook))
-        return {};
-    const std::u16string word = OutlineOf(*boxes->root, end);
-    if (int(word.size()) != end || !std::ranges::all_of(word, IsLetter) || IsFunctionWord(word))
-        return {};
-    DoEditingCommand(notebook, CommandOrOption::DeletePrevious, end);
-    return LeaveInlineCell(notebook, CommandOrOption::MovePrevious) ? word : std::u16string();
-}
-
-// What comes from one to the other where the caret goes from a formula to the words around it, or back.
-std::u16string wordsBetween(Notebook& notebook, std::u16string_view typed)
-{
-    if (typed == u" ")
-        if (std::u16string word = leaveFormulaWithFirstWord(notebook); !word.empty())
-            return word;
-    Cell const* const from = notebook.selection.anchorCell;
-    std::u16string words = leaveFormulaForWord(notebook, typed);
-    if (notebook.selection.anchorCell != from)
-        return words;
-    words = TakeFunctionIntoFormula(notebook, typed);
-    const bool closesBracket = typed.size() == 1 && OpeningBracketOf(typed.front());
-    // There they decide where it belongs.
-    const bool isAtMark = !words.empty() && (IsMark(typed.front()) || IsMark(words.front()));
-    if (!closesBracket && !isAtMark)
-        return words;
-    if (!words.empty())
-        typeInContent(notebook, words);
-    if (isAtMark)
-        return leaveFormulaForWord(notebook, typed);
-    leaveFormulaForBracket(notebook, typed.front());
-    return {};
-}
-
-bool holdsWord(std::u16string_view text)
-{
-    for (std::size_t i = 0; i < text.size(); ++i)
-        if ((i == 0 || !IsLetter(text[i - 1])) && BeginsWithWord(text.substr(i)))
-            return true;
-    return false;
 }
 
 int carryOut(Notebook& notebook, CommandOrOption command, int count)
@@ -893,12 +747,10 @@ int carryOut(Notebook& notebook, CommandOrOption command, int count)
         return count - 1;
     if (command == CommandOrOption::Linebreak)
         leaveFinishedFormula(notebook);
-    if (command == CommandOrOption::Make2D || command == CommandOrOption::Radical) {
-        notebook.changes().endRun(); // Undo of the command leaves what was typed before
-        TypeTextAtSelection(notebook, TakeFunctionIntoFormula(notebook, u"\n"));
-    }
-    if (command == CommandOrOption::Make2D)
-        leaveFormulaForNext(notebook);
+    if (command == CommandOrOption::Make2D || command == CommandOrOption::Radical)
+        notebook.changes().endRun();        // Undo of the command leaves what was typed before
+    if (command == CommandOrOption::Make2D) // "x^2, where " goes on with the next one
+        TypeTextAtSelection(notebook, leaveFormulaFor(notebook, u"x"));
     if (command == CommandOrOption::Linebreak && StartCellByReturn(notebook))
         return count - 1;
     if (command == CommandOrOption::Tab && IsShiftKeyHeld())
@@ -972,9 +824,24 @@ bool PrepareTyping(Notebook& notebook)
 
 void LeaveFormulaForText(Notebook& notebook, std::u16string_view text)
 {
-    Selection const* const boxes = endOfFormulaInWords(notebook);
-    if (boxes && holdsWord(text))
-        endFormula(notebook, *boxes);
+    if (text.find(u' ') != text.npos)
+        TypeTextAtSelection(notebook, leaveFormulaFor(notebook, u"\n"));
+}
+
+// In formulas that are read and not calculated ^ raises and _ lowers. Above a letter they are accents.
+static std::optional<CommandOrOption> structureTypedAs(Notebook& notebook, std::u16string_view text)
+{
+    Selection* const boxes = text == u"^" || text == u"_" ? SelectionInBoxes(notebook.selection) : nullptr;
+    Cell& cell = *notebook.selection.anchorCell;
+    const bool isFormula = boxes && cell.isOn(StyleOption::TraditionalFunctionNotation) &&
+                           !OutermostCell(cell).isOn(StyleOption::Evaluatable) && !boxes->isInsideTextBox() &&
+                           !(boxes->resolvedStyle && IsStyleOfWords(boxes->resolvedStyle));
+    if (!isFormula || IsAliasOpen(notebook))
+        return std::nullopt;
+    Box const* const part = boxes->isRange() ? boxes->selectedBox() : nullptr;
+    if (part && part->parent && part->parent->is(BoxFlag::UnderOverscript))
+        return std::nullopt;
+    return text == u"^" ? CommandOrOption::Superscript : CommandOrOption::Subscript;
 }
 
 void TypeTextAtSelection(Notebook& notebook, std::u16string_view text)
@@ -995,8 +862,13 @@ void TypeTextAtSelection(Notebook& notebook, std::u16string_view text)
         DoEditingCommand(notebook, CommandOrOption::DeletePrevious);
     if (text == u"'" && IsCodeInOtherLanguage(OutermostCell(*notebook.selection.anchorCell).style()))
         leaveFinishedFormula(notebook);
+    if (const std::optional<CommandOrOption> structure =
+            beginsAlias ? std::nullopt : structureTypedAs(notebook, text)) {
+        DoEditingCommand(notebook, *structure);
+        return;
+    }
     const std::u16string words =
-        (beginsAlias ? std::u16string() : wordsBetween(notebook, text)) + std::u16string(text);
+        (beginsAlias ? std::u16string() : leaveFormulaFor(notebook, text)) + std::u16string(text);
     text = words;
     SelectTextOfElement(notebook); // its words are replaced, and it stays a text
     if (RaisedDigits.find(text.front()) != RaisedDigits.npos)

@@ -236,6 +236,8 @@ private:
         if (tag.name == "mtable")
             return readTable(tag);
         std::vector<ExprRef> parts = readParts(tag);
+        if (isOneOf(tag.name, {"mover", "munder"}) && parts.size() == 2)
+            parts[1] = asAccent(std::move(parts[1]));
         if (tag.name == "msqrt")
             return MakeFunctionExpr("SqrtBox", RowOfBoxes(std::move(parts)));
         if (tag.name == "mfenced")
@@ -259,6 +261,22 @@ private:
         if (text[0] == times)
             return MakeStringExpr(" ");
         return MakeStringExprFromUnicode(text[0] == comma ? u"," : text[0] == minus ? u"-" : text);
+    }
+
+    // As the signs are typed that formulas draw at the right length and height.
+    static ExprRef asAccent(ExprRef sign)
+    {
+        constexpr struct
+        {
+            char16_t written;
+            char const* typed;
+        } accents[] = {{0xAF, "_"},  {0x2C9, "_"}, {0x203E, "_"}, {0x305, "_"}, {0xA8, ".."}, {0x308, ".."},
+                       {0x2D9, "."}, {0x307, "."}, {0x2C6, "^"},  {0x302, "^"}, {0x2DC, "~"}, {0x303, "~"}};
+        const std::u16string text = sign->isString() ? LinkTextToUnicode(sign->text()) : std::u16string();
+        for (auto const& [written, typed] : accents)
+            if (text.size() == 1 && text[0] == written)
+                return MakeStringExpr(typed);
+        return sign;
     }
 
     ExprRef readTable(Tag const& table)

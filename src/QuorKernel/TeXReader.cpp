@@ -22,21 +22,33 @@ bool isDigit(char16_t character)
 
 // Scripts of these stand below and above.
 constexpr Text WithLimits[] = {u"lim", u"max", u"min", u"sup", u"inf", u"sum", u"prod", u"bigcup", u"bigcap"};
-// These say how their argument looks.
-constexpr Text Looks[] = {u"mathrm",       u"mathbf",    u"mathit",     u"mathsf",
-                          u"mathcal",      u"mathbb",    u"boldsymbol", u"operatorname",
-                          u"displaystyle", u"textstyle", u"limits",     u"nolimits"};
+// These say how their argument looks, or what follows.
+constexpr struct
+{
+    Text command;
+    char const *option, *value;
+} Looks[] = {{u"mathbf", "FontWeight", "Bold"},
+             {u"boldsymbol", "FontWeight", "Bold"},
+             {u"bm", "FontWeight", "Bold"},
+             {u"mathrm", "FontSlant", "Plain"},
+             {u"operatorname", "FontSlant", "Plain"}};
+constexpr Text UnseenLooks[] = {u"mathit", u"mathsf",   u"displaystyle", u"textstyle",
+                                u"limits", u"nolimits", u"it",           u"rm"};
+// The letters of these are characters of their own.
+constexpr struct
+{
+    Text command, letters;
+} Alphabets[] = {{u"mathbb", u"dbl"}, {u"mathcal", u"scr"}, {u"mathscr", u"scr"}, {u"mathfrak", u"fra"}};
 constexpr Text Texts[] = {u"text", u"textrm", u"textbf", u"textit", u"mbox"};
 // These show nothing; of the second, neither does what stands in their braces.
 constexpr Text Unseen[] = {u",", u";", u":", u"!", u" ", u"quad", u"qquad", u"nonumber", u"notag", u"middle"};
 constexpr Text UnseenWithArgument[] = {u"label", u"tag", u"hspace", u"vspace"};
 constexpr struct
 {
-    Text command;
-    char16_t sign;
-} Accents[] = {{u"hat", u'^'},      {u"widehat", u'^'},   {u"bar", 0xAF},
-               {u"overline", 0xAF}, {u"vec", 0x2192},     {u"tilde", u'~'},
-               {u"dot", u'.'},      {u"widetilde", u'~'}, {u"ddot", 0xA8}};
+    Text command, sign;
+} Accents[] = {{u"hat", u"^"},      {u"widehat", u"^"},   {u"bar", u"_"},
+               {u"overline", u"_"}, {u"vec", u"\u2192"},  {u"tilde", u"~"},
+               {u"dot", u"."},      {u"widetilde", u"~"}, {u"ddot", u".."}};
 constexpr struct
 {
     Text command;
@@ -118,8 +130,8 @@ private:
 
     bool isAtEnd()
     {
-        return isAt(u"}") || isAt(u"&") || isAt(u"\\\\") || isAtCommand(u"right") || isAtCommand(u"end") ||
-               at == source.size();
+        return isAt(u"}") || isAt(u"&") || isAt(u"\\\\") || isAtCommand(u"cr") || isAtCommand(u"right") ||
+               isAtCommand(u"end") || at == source.size();
     }
 
     ExprRef readRow()
@@ -127,6 +139,8 @@ private:
         const MarkupLevel level;
         std::vector<ExprRef> row;
         while (!isAtEnd()) {
+            if (takesCommand(u"over"))
+                return MakeFunctionExpr("FractionBox", RowOfBoxes(std::move(row)), readRow());
             const std::size_t start = at;
             if (ExprRef part = readPart())
                 row.push_back(withScripts(std::move(part), source.substr(start, at - start)));
@@ -137,15 +151,20 @@ private:
     ExprRef withScripts(ExprRef base, Text written)
     {
         ExprRef below, above;
+        std::u16string primes;
         while (takesCommand(u"limits") || isAt(u"_") || isAt(u"^") || isAt(u"'")) {
             if (takes(u"'")) {
-                above = MakeStringExprFromUnicode(u"\u2032");
+                primes += u'\u2032';
                 continue;
             }
             const bool isBelow = isAt(u"_");
             ++at;
             (isBelow ? below : above) = readArgument();
         }
+        if (!primes.empty() && above)
+            base = MakeFunctionExpr("SuperscriptBox", base, MakeStringExprFromUnicode(primes));
+        else if (!primes.empty())
+            above = MakeStringExprFromUnicode(primes);
         const Text command = written.substr(written.starts_with(u'\\'));
         const bool hasLimits = isOneOf(command.substr(0, command.find_last_not_of(u' ') + 1), WithLimits);
         if (below && above)
@@ -193,8 +212,15 @@ private:
             return nullptr;
         if (isOneOf(command, UnseenWithArgument))
             return readEnvironment(), nullptr;
-        if (isOneOf(command, Looks))
+        for (auto const& [look, option, value] : Looks)
+            if (look == command)
+                return MakeFunctionExpr("StyleBox", readName(),
+                                        MakeRuleExpr(MakeSymbolExpr(option), MakeStringExpr(value)));
+        if (isOneOf(command, UnseenLooks))
             return isAt(u"{") ? readArgument() : nullptr;
+        for (auto const& [alphabet, letters] : Alphabets)
+            if (alphabet == command)
+                return readLetters(letters);
         if (isOneOf(command, Texts))
             return readText();
         if (IsFunctionWord(command))
@@ -222,10 +248,13 @@ private:
             return readFenced();
         if (command == u"begin")
             return readMatrix();
+        if ((command == u"matrix" || command == u"pmatrix" || command == u"cases") && takes(u"{")) {
+            ExprRef matrix = readRows(command);
+            return takes(u"}") ? std::move(matrix) : throw UnreadMarkup();
+        }
         for (auto const& [accent, sign] : Accents)
             if (accent == command)
-                return MakeFunctionExpr("OverscriptBox", readArgument(),
-                                        MakeStringExprFromUnicode({&sign, 1}));
+                return MakeFunctionExpr("OverscriptBox", readArgument(), MakeStringExprFromUnicode(sign));
         return MakeStringExprFromUnicode({&characterOf(command), 1});
     }
 
@@ -246,6 +275,32 @@ private:
             if (std::ranges::equal(name, command))
                 return character;
         throw UnreadMarkup();
+    }
+
+    // Letters in one group are one, as in \mathrm{kg}; anything else is an argument.
+    ExprRef readName()
+    {
+        const std::size_t start = isAt(u"{") ? at + 1 : source.size();
+        std::size_t end = start;
+        while (end < source.size() && isLetter(source[end]))
+            ++end;
+        if (end == start || end == source.size() || source[end] != u'}')
+            return readArgument();
+        at = end + 1;
+        return MakeStringExprFromUnicode(source.substr(start, end - start));
+    }
+
+    // Of the alphabet whose characters have such names: dblR.
+    ExprRef readLetters(Text alphabet)
+    {
+        skipSpace();
+        const bool isGroup = takes(u"{");
+        std::u16string letters;
+        for (; at < source.size() && isLetter(source[at]) && (isGroup || letters.empty()); skipSpace())
+            letters += characterOf(std::u16string(alphabet) + source[at++]);
+        if (letters.empty() || (isGroup && !takes(u"}")))
+            throw UnreadMarkup();
+        return MakeStringExprFromUnicode(letters);
     }
 
     ExprRef readText()
@@ -301,24 +356,30 @@ private:
 
     ExprRef readMatrix()
     {
-        const Text name = readEnvironment(), numbered = name.substr(0, name.find(u'*'));
-        const auto matrix = std::ranges::find(Matrices, numbered, [](auto const& row) { return row.name; });
-        if (matrix == std::end(Matrices))
-            throw UnreadMarkup();
+        const Text name = readEnvironment();
         if (name == u"array" && isAt(u"{"))
             readEnvironment(); // how the columns are aligned
+        ExprRef boxes = readRows(name.substr(0, name.find(u'*')));
+        return takesCommand(u"end") && readEnvironment() == name ? std::move(boxes) : throw UnreadMarkup();
+    }
+
+    ExprRef readRows(Text name)
+    {
+        const auto matrix = std::ranges::find(Matrices, name, [](auto const& row) { return row.name; });
+        if (matrix == std::end(Matrices))
+            throw UnreadMarkup();
         std::vector<ExprRef> rows, cells;
         do {
-            cells.push_back(readRow());
+            ExprRef cell = readRow();
+            const bool isEmpty = cell->isString() && !*cell->text();
+            cells.push_back(isEmpty ? MakeStringExpr(" ") : std::move(cell)); // and no place to be filled
             if (takes(u"&"))
                 continue;
             rows.push_back(MakeListExpr(std::span(cells)));
             cells.clear();
-            if (!takes(u"\\\\"))
+            if (!takes(u"\\\\") && !takesCommand(u"cr"))
                 break;
-        } while (!isAtCommand(u"end"));
-        if (!takesCommand(u"end") || readEnvironment() != name)
-            throw UnreadMarkup();
+        } while (!isAtCommand(u"end") && !isAt(u"}"));
         std::vector<ExprRef> row = {MakeFunctionExpr("GridBox", MakeListExpr(std::span(rows)))};
         if (*matrix->open)
             row.insert(row.begin(), MakeStringExpr(matrix->open));

@@ -4,7 +4,6 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 
-#include <algorithm>
 #include <string_view>
 
 std::string InterfaceLanguage()
@@ -21,15 +20,4 @@ TextLanguage GetTextLanguage(CellStyle const* style)
     if (name.empty() || name == "Language" || name == "$Language")
         return {InterfaceLanguage(), false};
     return {std::string(name), true};
-}
-
-bool HasDecimalComma(CellStyle const* style)
-{
-    constexpr std::string_view languages[] = {
-        "German",    "French",    "Spanish", "Italian", "Swedish",    "Danish",    "Norwegian",
-        "Dutch",     "Finnish",   "Catalan", "Russian", "Portuguese", "Brazilian", "CanadianFrench",
-        "Nynorsk",   "Ukrainian", "Serbian", "Czech",   "Bulgarian",  "Polish",    "Rumanian",
-        "Icelandic", "Hungarian", "Greek",   "Turkish",
-    };
-    return std::ranges::find(languages, GetTextLanguage(style).name) != std::end(languages);
 }

@@ -14,5 +14,3 @@ struct TextLanguage
 };
 // What DefaultNaturalLanguage says.
 TextLanguage GetTextLanguage(CellStyle const* style);
-// Whether people write 3,14 there, and not 3.14.
-bool HasDecimalComma(CellStyle const* style);

@@ -12,41 +12,54 @@
 
 namespace {
 
+std::string withoutBlanks(std::u16string_view text)
+{
+    std::string plain = ToUTF8(text);
+    std::erase(plain, ' ');
+    return plain;
+}
+
 TEST(NeededBrackets, OfFormulas)
 {
     struct
     {
         char const *content, *around, *kept, *replaced = "z";
+        char const* keptInText = nullptr; // where nobody knows what binds more
     } const cases[] = {
-        {"b-c", "a-z", "( b - c )"},
-        {"b-c", "a+z", "b - c"},
-        {"b-c", "z-a", "b - c"},
-        {"b*c", "a/z", "( b * c )"},
-        {"b/c", "a*z", "b / c"},
-        {"b^c", "z^a", "( b ^ c )"},
-        {"b^c", "a^z", "b ^ c"},
-        {"b+c", "-z", "( b + c )"},
-        {"-b", "a+z", "( - b )"},
-        {"-b", "a==z", "- b"},
-        {"a==b", "z==c", "( a == b )"},
-        {"a==b", "c&&z", "a == b"},
-        {"a->b", "x/.z", "a -> b"},
-        {"b+c", "f[z,a]", "b + c"},
-        {"b+c", "z[a]", "( b + c )"},
+        {"b-c", "a-z", "(b-c)"},
+        {"b-c", "a+z", "b-c"},
+        {"b-c", "z-a", "b-c"},
+        {"b*c", "a/z", "(b*c)"},
+        {"b/c", "a*z", "b/c"},
+        {"b^c", "z^a", "(b^c)"},
+        {"b^c", "a^z", "b^c"},
+        {"b+c", "-z", "(b+c)"},
+        {"-b", "a+z", "(-b)"},
+        {"-b", "a==z", "-b"},
+        {"a==b", "z==c", "(a==b)"},
+        {"a==b", "c&&z", "a==b", "z", "(a==b)"},
+        {"a->b", "x/.z", "a->b"},
+        {"b+c", "f[z,a]", "b+c"},
+        {"b+c", "z[a]", "(b+c)"},
+        // What strings and comments say connects nothing.
+        {R"x(f["("]+1)x", "2*z", R"x((f["("]+1))x"},
+        {R"("a,b"+1)", "2*z", R"x(("a,b"+1))x"},
+        {R"x("a\"):"+1)x", "2*z", R"x(("a\"):"+1))x"},
+        {"a+1(* :) *)", "2*z", "(a+1(*:)*))"},
         // No formula by itself, and a single token.
-        {"b,c", "a*z", "b , c"},
-        {"b;", "a*z", "b ;"},
+        {"b,c", "a*z", "b,c"},
+        {"b;", "a*z", "b;"},
         {"b", "a*z", "b"},
         // A term with its sign.
-        {"-b*c", "a+3*z-1", "- b * c", "+3*z"},
-        {"-b-c", "a+3*z", "+ ( - b - c )", "+3"},
-        {"-b", "a+3*z", "( - b )", "3"},
-        {"b-c", "a-3*z-1", "+ b - c", "-3*z"},
-        {"b", "a+3*z", "+ b", "+3"},
+        {"-b*c", "a+3*z-1", "-b*c", "+3*z"},
+        {"-b-c", "a+3*z", "+(-b-c)", "+3"},
+        {"-b", "a+3*z", "(-b)", "3"},
+        {"b-c", "a-3*z-1", "+b-c", "-3*z"},
+        {"b", "a+3*z", "+b", "+3"},
         // Characters that are no part of the formula.
-        {"b-c", "2*a+z", "b - c", "a+z"},
-        {"b-c", "a+z^2", "b - c", "a+z"},
-        {"-b-c", "a-b+c*z", "- b - c", "-b+c"},
+        {"b-c", "2*a+z", "b-c", "a+z"},
+        {"b-c", "a+z^2", "b-c", "a+z"},
+        {"-b-c", "a-b+c*z", "-b-c", "-b+c"},
     };
     for (auto const& each : cases) {
         const BoxSlot around = ReadFormula(each.around, DefaultSheetStyle("Input"));
@@ -54,9 +67,12 @@ TEST(NeededBrackets, OfFormulas)
         const int place = int(characters.find(FromUTF8(each.replaced)));
         BoxSlot content = ReadFormula(each.content, DefaultSheetStyle("Input"));
         KeepTogether(content, NeighboursOf(*around, place, place + int(std::strlen(each.replaced))));
-        std::string kept = test::treeText(*content);
-        std::erase_if(kept, [](char c) { return c == '{' || c == '}'; });
-        EXPECT_EQ(kept, each.kept) << each.content << " in " << each.around;
+        EXPECT_EQ(withoutBlanks(test::charactersIn(*content)), each.kept)
+            << each.content << " in " << each.around;
+        const std::u16string text =
+            KeptTogether(FromUTF8(each.content), characters, place, place + int(std::strlen(each.replaced)));
+        EXPECT_EQ(withoutBlanks(text), each.keptInText ? each.keptInText : each.kept)
+            << each.content << " in the text " << each.around;
     }
 }
 

@@ -9,6 +9,7 @@
 #include "Layout/Grids/GridMerging.h"
 #include "Layout/Grids/GridSpecification.h"
 #include "Layout/Grids/TableWords.h"
+#include "Support/FirstBox.h"
 
 namespace {
 
@@ -57,31 +58,32 @@ TEST(Grid, WritesOlderOptionsAsSpecifications)
     EXPECT_EQ(options("GridBoxFrame -> {\"Rows\" -> {True}}"), "GridBoxFrame->{Rows->{True}}]");
 }
 
-TEST(Grid, TellsWordsInTextsFromFormulas)
+// In a text. Brackets and bars make a matrix, and so does a part of a formula.
+TEST(Grid, HoldsWordsOutsideOfBrackets)
 {
-    const auto isOfWords = [](char const* boxes) {
-        const BoxSlot item = laidOut(boxes);
-        return StyleInTable(item->resolvedStyle, *item) != item->resolvedStyle;
+    struct
+    {
+        char const *before, *behind;
+        bool holdsWords;
+    } const cases[] = {
+        {"", "", true},
+        {R"(RowBox[{"A", "=", )", "}]", true},
+        {R"x(RowBox[{"(", )x", R"x(, ")"}])x", false},
+        {R"(RowBox[{"A", "=", RowBox[{"|", )", R"(, "|"}]}])", false},
+        {R"(RowBox[{"{", )", "}]", false},
+        {R"(UnderscriptBox["lim", )", "]", false},
+        {"StyleBox[", ", Bold]", true},
     };
-    for (char const* const words :
-         {R"(RowBox[{"x", " ", "in", " ", "cm"}])", R"(RowBox[{"12", ",", "5"}])",
-          R"(RowBox[{"t", " ", "in", " ", "min"}])",
-          R"(RowBox[{RowBox[{"km", "/", "h"}], ",", " ", "5", " ", "%"}])", R"(RowBox[{"12", " ", "400"}])",
-          R"(RowBox[{"2", " ", "300", " ", "000"}])", R"(RowBox[{"+", RowBox[{"11", ",", "8"}], " ", "%"}])",
-          R"(RowBox[{"5", " ", "\:20ac"}])", R"(RowBox[{"P", "-", RowBox[{"17", "/", "a"}]}])",
-          R"(RowBox[{"M6", " ", "x", " ", "20"}])"})
-        EXPECT_TRUE(isOfWords(words)) << words;
-    for (char const* const formula :
-         {R"("x")", R"(RowBox[{"sin", " ", "x"}])", R"(RowBox[{"x", "+", "max"}])", R"("\[Placeholder]")",
-          R"x(RowBox[{"f", "(", RowBox[{"1", ",", "2"}], ")"}])x", R"(SuperscriptBox["cm", "2"])",
-          R"(RowBox[{"2", "+", RowBox[{"3", " ", "4"}]}])", R"(RowBox[{"2", " ", "x"}])",
-          R"(RowBox[{"N", "-", "1"}])", R"(RowBox[{"x", "-", "17"}])", R"(RowBox[{"T", "-", "273.15"}])",
-          R"(RowBox[{"6", " ", "x", " ", "y"}])", R"(RowBox[{"cos\[Theta]", "-", "1"}])"})
-        EXPECT_FALSE(isOfWords(formula)) << formula;
-
-    BoxSlot elided = laidOut(R"(RowBox[{RowBox[{"l", "'"}], "an"}])");
-    FormatBox(elided, StyleInTable(elided->resolvedStyle, *elided));
-    EXPECT_EQ(elided->child(1)->width, 0) << "the product that a formula would have there";
+    for (auto const& [before, behind, holdsWords] : cases) {
+        const std::string boxes = before + std::string(R"(GridBox[{{"a", "b"}}])") + behind;
+        const BoxSlot whole = laidOut(boxes.c_str());
+        Box const* const grid = test::firstBox<Box>(*whole, BoxTypeNumber::GridBox);
+        EXPECT_EQ(HoldsWords(*grid, whole->resolvedStyle), holdsWords) << boxes;
+    }
+    const BoxSlot word = laidOut(R"(RowBox[{"n", ".", "s", "."}])"),
+                  power = laidOut(R"(SuperscriptBox["m", "2"])");
+    EXPECT_TRUE(IsStyleOfWords(StyleInTableOfWords(word->resolvedStyle, *word)));
+    EXPECT_EQ(StyleInTableOfWords(power->resolvedStyle, *power), power->resolvedStyle);
 }
 
 TEST(Grid, FindsCompleteBlocksOnly)

@@ -198,7 +198,7 @@ public:
             "!InsertNewGraphic",
             "!SelectNextWord",
             "\"(x\"",
-            "\"x^2 \"",
+            "\"^\"",
         };
         return std::string(steps[below(std::size(steps))]);
     }

@@ -1,5 +1,5 @@
-// Sentences with formulas, typed from one end to the other by somebody who does not look: each formula is
-// one, and each word is of the sentence.
+// Sentences with formulas, typed by somebody who knows the rule: a key makes a formula of the word before it,
+// and a blank ends that, unless a sign stands beside the blank.
 #include "Boxes/BoxDataBox.h"
 #include "Cells/CellContent.h"
 #include "Cells/Layout/CellLayout.h"
@@ -36,7 +36,7 @@ struct Slip
     std::string_view keys = {};
 };
 
-// Between $ and $ stand the formulas; ⌫ is Backspace.
+// Between $ and $ stand the formulas.
 void type(Notebook& notebook, std::u16string_view sentence, Slip slip)
 {
     bool isFormula = false;
@@ -47,8 +47,8 @@ void type(Notebook& notebook, std::u16string_view sentence, Slip slip)
             test::runNotebookSteps(notebook, slip.keys);
         if (c == u'$') {
             isFormula = !isFormula;
-        } else if (c == u'⌫') {
-            test::runNotebookSteps(notebook, "Backspace");
+        } else if (c == u'▸') {
+            test::runNotebookSteps(notebook, "!Make2D");
         } else if (isFormula && structures.contains(c)) {
             test::runNotebookSteps(notebook, structures.at(c));
             ++i;
@@ -74,7 +74,8 @@ std::u16string meant(std::u16string_view sentence)
     bool isFormula = false;
     for (const char16_t c : sentence) {
         isFormula ^= c == u'$';
-        if (!isFormula || !(structures.contains(c) || c == u'{' || c == u'}' || c == u' '))
+        const bool isKey = c == u'▸' || (isFormula && (structures.contains(c) || c == u'{' || c == u'}'));
+        if (!isKey && !(isFormula && c == u' '))
             text += c;
     }
     return text;
@@ -128,9 +129,6 @@ std::size_t endOfWord(std::u16string_view sentence, std::size_t from)
     return sentence.npos;
 }
 
-// Behind an arrow stands what was typed, where that was corrected.
-constexpr std::string_view arrow = " ⇐ ";
-
 std::vector<std::string> sentences()
 {
     std::istringstream lines(test::readFile(test::sourcePath("tests/Notebook/sentences.txt")));
@@ -144,20 +142,18 @@ std::vector<std::string> sentences()
 TEST(Sentences, StandAsTheyAreTyped)
 {
     for (std::string const& line : sentences()) {
-        const std::size_t end = std::min(line.find(arrow), line.size());
-        const std::u16string sentence = FromUTF8(line.substr(0, end));
-        const std::u16string typed = end < line.size() ? FromUTF8(line.substr(end + arrow.size())) : sentence;
+        const std::u16string sentence = FromUTF8(line);
         // A letter behind a blank, even when it goes again, begins a word. In an empty structure its key does
         // nothing that Undo could take back.
-        std::size_t middle = typed.size() / 2;
-        while (typed[middle - 1] == u' ' || typed[middle - 1] == u'{' ||
-               structures.contains(typed[middle - 1]))
+        std::size_t middle = sentence.size() / 2;
+        while (sentence[middle - 1] == u' ' || sentence[middle - 1] == u'{' ||
+               structures.contains(sentence[middle - 1]))
             ++middle;
-        const std::size_t wordEnd = endOfWord(typed, middle);
+        const std::size_t wordEnd = endOfWord(sentence, middle);
         for (const Slip slip : {Slip(), Slip{middle, slips}, Slip{wordEnd, "Command-^ Backspace"}}) {
             const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
             test::runNotebookSteps(*notebook, "Down");
-            type(*notebook, typed, slip);
+            type(*notebook, sentence, slip);
             test::runNotebookSteps(*notebook, "Return");
             Cell& cell = *notebook->cells.at(0);
             EXPECT_EQ(ToUTF8(shown(cell)), ToUTF8(meant(sentence)) + '\n') << slip.keys;
@@ -174,14 +170,38 @@ std::u16string charactersOf(std::u16string text)
     return text;
 }
 
-// Which words belong to a formula can be a guess where no author has put them together. None is lost or comes
-// to stand elsewhere, and what was opened again looks the same.
+TEST(Sentences, KeepAllThatIsTypedWithinTheirFormulas)
+{
+    const auto sorted = [](std::u16string text) {
+        text = charactersOf(std::move(text));
+        std::ranges::sort(text);
+        return ToUTF8(text);
+    };
+    for (std::string const formula :
+         {R"(SuperscriptBox["x", "2"])", R"(SubscriptBox["a", "n"])", R"(FractionBox["c", "d"])",
+          R"x(RowBox[{"f", "(", "a", ")"}])x", R"(RowBox[{"p", "=", SqrtBox["b"]}])"})
+        for (int place = 2; place < 9; ++place)
+            for (std::u16string_view const typed : {u"+ y", u"= q ", u". ", u"the ", u"(q) ", u", q"}) {
+                const LiveOwner<Notebook> notebook = test::makeNotebook(
+                    R"(Cell[TextData[{"z ", Cell[BoxData[)" + formula + R"(]], " w"}], "Text"])");
+                test::runNotebookSteps(*notebook, "Down Right*" + std::to_string(place));
+                Cell& cell = *notebook->cells.at(0);
+                const std::u16string before = shown(cell);
+                for (const char16_t c : typed)
+                    TypeTextAtSelection(*notebook, {&c, 1});
+                EXPECT_EQ(sorted(shown(cell)), sorted(before + std::u16string(typed)))
+                    << ToUTF8(typed) << " at " << place << " in " << formula;
+            }
+}
+
+// Whatever the rule makes of sentences that no author has put together, no word is lost or comes to stand
+// elsewhere, and what was opened again looks the same.
 TEST(Sentences, KeepAllThatIsTypedWithAnyFormula)
 {
     std::vector<std::u16string> words, formulas;
     for (std::string const& line : sentences()) {
         bool isFormula = false;
-        std::istringstream parts(line.find(arrow) == line.npos ? line : "");
+        std::istringstream parts(line);
         for (std::string part; std::getline(parts, part, '$'); isFormula = !isFormula)
             (isFormula ? formulas : words).push_back(FromUTF8(part));
     }

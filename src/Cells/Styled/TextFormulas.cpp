@@ -20,7 +20,6 @@
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
 #include "Editing/Syntax/TextToBoxes.h"
-#include "Expressions/FunctionWords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/TextResourceNames.h"
@@ -31,10 +30,8 @@
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/CharacterSyntax.h"
-#include "Resources/InterfaceLanguage.h"
 #include "Text/Editing/TextActions.h"
 #include "Text/Editing/TextEdits.h"
-#include "Text/Spelling/Letters.h"
 
 #include <algorithm>
 #include <iterator>
@@ -183,116 +180,8 @@ int startOfOperand(StyledText const& text, int end, CommandOrOption command, std
     return line.places[line.text.size() - std::max(operand, isForTable(command) ? line.entryLength() : 0)];
 }
 
-// Where the line of `end` begins, or goes on behind an article that may not become a factor. The matrix of
-// "A x = b" begins sentences in English and German.
-std::size_t startOfLine(Cell const& cell, std::u16string_view text, std::size_t end)
-{
-    const std::size_t line = text.substr(0, end).find_last_of(u"\n\r") + 1; // 0 for the first
-    const std::string language = GetTextLanguage(cell.style()).name;
-    const bool hasArticle = !language.ends_with("English") && !language.starts_with("German");
-    return hasArticle ? line + StartBehindArticle(text.substr(line), end - line) : line;
-}
-
-// "The vector k = (" is the beginning of an equation.
-int startOfEquation(Cell const& cell, StyledText const& text, int end)
-{
-    const std::u16string_view before = text.text(0, end);
-    const std::size_t line = startOfLine(cell, before, before.size());
-    const bool isCall = end < text.length() && text.text()[std::size_t(end)] == u'(';
-    return int(line + StartOfFormulaBefore(before.substr(line), isCall));
-}
-
-// "(see the rows " opens a remark. In an entry stand no words but functions.
-bool areWords(std::u16string_view inside)
-{
-    for (std::size_t blank; (blank = inside.find(u' ')) != inside.npos; inside.remove_prefix(blank + 1))
-        if (IsLongWord(inside.substr(0, blank)))
-            return true;
-    return false;
-}
-
-// Of the bracket or bar of a matrix whose first entry ends there: "(b - c" and "2|b - c"; -1 without one.
-int startOfMatrix(StyledText const& text, int end)
-{
-    const LineOfCode line(text, end);
-    const auto isOpen = [&line](std::u16string_view inside) {
-        return inside.size() < line.text.size() && !areWords(inside);
-    };
-    std::u16string_view inside = InsideOpenBracket(line.text);
-    if (!isOpen(inside)) {
-        inside = InsideOpenBar(line.text);
-        // Nor does that of |0⟩ = x begin one.
-        if (!isOpen(inside) || inside.find_first_of(u"=⟩") != inside.npos)
-            return -1;
-    }
-    return line.places[line.text.size() - inside.size() - 1];
-}
-
-// Of ½ a t², where a is the acceleration; that of "¼ a ½" is a word.
-bool isFractionAt(StyledText const& text, int place)
-{
-    Cell* const formula = place >= 0 ? formulaAt(text, place) : nullptr;
-    if (!formula)
-        return false;
-    const CellScope scope(*formula);
-    Box const* const boxes = scope.shown().boxTree();
-    return boxes && EndsInFraction(*boxes);
-}
-
-// Of 3 m², 5 km² and 2 m/s, but no letters as x, y and t² that nobody measures in.
-bool mayBeUnit(std::u16string_view factor, CommandOrOption command)
-{
-    const bool isPower = command == CommandOrOption::Superscript;
-    return command != CommandOrOption::Subscript &&
-           (factor.size() > 1 || IsUpperCase(factor[0]) ||
-            std::u16string_view(isPower ? u"ms" : u"abdghlmstu").find(factor[0]) != factor.npos);
-}
-
-// Where the product begins that goes on there with another factor: in "n k_B T" all are of one formula. Units
-// behind a number get exponents, but no index.
-int startOfProduct(StyledText const& text, int start, bool isUnit)
-{
-    const std::u16string_view all = text.text();
-    if (BeginsWithWord(all.substr(std::size_t(start))))
-        return start;
-    for (std::size_t place = std::size_t(start); place > 1 && all[place - 1] == u' '; place -= 2) {
-        if (Cell* const formula = formulaAt(text, int(place) - 2)) {
-            const CellScope scope(*formula);
-            Box const* const boxes = scope.shown().boxTree();
-            const bool isJoined =
-                boxes && !formula->inlinePlacement->takesWords && !(isUnit && EndsInNumber(*boxes));
-            return isJoined ? int(place) - 2 : start;
-        }
-        if (place < 3 || all[place - 3] != u' ' ||
-            !(IsVariable(all[place - 2]) || (all[place - 2] == u'a' && !IsDigit(all[std::size_t(start)]) &&
-                                             isFractionAt(text, int(place) - 4))))
-            break;
-    }
-    return start;
-}
-
-// "sin x" is divided as a whole, and the "T=" of "T=ln 2" comes along.
-int startOfFunction(StyledText const& text, int start, int end)
-{
-    std::u16string_view before = text.text(0, start);
-    if (!before.ends_with(u' '))
-        return start;
-    before.remove_suffix(1);
-    const std::size_t word = before.find_last_not_of(u"abcdefghijklmnopqrstuvwxyz") + 1;
-    return IsDividedWithArgument(before.substr(word), text.text(start, end))
-               ? int(before.find_last_of(u" \n\r([{") + 1)
-               : start;
-}
-
-bool isFactorBehind(Cell& formula, std::u16string_view words, char16_t next, std::u16string_view sentence)
-{
-    const CellScope scope(formula);
-    Box const* const boxes = scope.shown().boxTree();
-    return boxes && IsFactorBehindFormula(*boxes, words, next, sentence);
-}
-
-// Of code in whatever language only what the command is meant for; of other text all up to the last blank,
-// and the equation that goes on there.
+// Of code in whatever language only what the command is meant for; of other text the word, and what signs
+// connect with it.
 Takes selectWhatStandsBefore(Cell const& cell, StyledText& text, TextSelection& selection,
                              CommandOrOption command)
 {
@@ -313,50 +202,8 @@ Takes selectWhatStandsBefore(Cell const& cell, StyledText& text, TextSelection& 
             start == operand && taken.find(ObjectCharacter) == taken.npos && !BeginsWithPath(taken);
         return isOne || isForTable(command) ? Takes::All : Takes::LastOperand;
     }
-    if (command == CommandOrOption::Radical) {
-        selection.setRange(selection.end, startOfEquation(cell, text, selection.end));
-        return Takes::LastOperand;
-    }
-    // The bracket of a matrix comes along, to grow with it.
-    if (const int bracket = isForTable(command) ? startOfMatrix(text, selection.end) : -1; bracket >= 0) {
-        selection.setRange(selection.end, startOfEquation(cell, text, bracket));
-        return Takes::LastOperand;
-    }
-    RunTextAction(CommandOrOption::SelectPreviousExpression, text, selection, 1);
-    // Of x₁–x it is the last x.
-    for (int place = selection.end - 1; place > selection.start; --place)
-        if (const std::u16string_view before = text.text(0, place);
-            IsQuote(before.back()) || before.ends_with(std::u16string{ObjectCharacter, u'…'}))
-            selection.setRange(selection.end, place);
-    // Of (1 - k)(1 - m)x it is all.
-    const std::size_t closing = text.text(selection.start, selection.end).find_last_of(u")]}");
-    int bracket = closing == std::u16string_view::npos ? selection.end : selection.start + int(closing) + 1;
-    while (bracket > 0 && OpeningBracketOf(text.text()[std::size_t(bracket) - 1])) {
-        const int start = startOfOperand(text, bracket, command);
-        if (start == bracket)
-            break; // nothing opens it
-        bracket = start;
-    }
-    const int number = int(LengthOfWrittenNumber(text.text(0, selection.end), HasDecimalComma(cell.style())));
-    if (number > selection.end - selection.start)
-        selection.setRange(selection.end, selection.end - number);
-    if (bracket < selection.start)
-        selection.setRange(selection.end, startOfEquation(cell, text, bracket));
-    if (isForTable(command)) // takes nothing of K=
-        return LastOperandOf(text.text(selection.start, selection.end)).empty() ? Takes::LastOperand
-                                                                                : Takes::All;
-    selection.setRange(
-        selection.end,
-        startOfProduct(text, selection.start, mayBeUnit(text.text(selection.start, selection.end), command)));
-    if (command == CommandOrOption::Fraction)
-        selection.setRange(selection.end, startOfFunction(text, selection.start, selection.end));
-    const std::u16string_view before = text.text(selection.start, selection.end);
-    if (before.find(ObjectCharacter) != before.npos)
-        return Takes::LastOperand;
-    const std::u16string_view all = text.text(0, selection.end);
-    const std::size_t line = startOfLine(cell, all, std::size_t(selection.start));
-    const std::size_t start = StartOfFormulaInWords(all.substr(line), std::size_t(selection.start) - line);
-    selection.setRange(selection.end, int(line + start));
+    const std::u16string_view before = text.text(0, selection.end);
+    selection.setRange(selection.end, int(StartOfFormulaInWords(before, isForTable(command))));
     return Takes::LastOperand;
 }
 
@@ -633,12 +480,6 @@ void TakeBackFormula(Cell& formula)
     });
 }
 
-// The hyphen of "x₁-axis" is one of the word.
-static bool isBeforeWord(StyledText const& text, int place)
-{
-    return place < text.length() && IsLetter(text.text()[std::size_t(place)]);
-}
-
 // Directly behind which the caret stands in the words of a text.
 static Cell* formulaBeforeCaret(Cell& text)
 {
@@ -646,9 +487,7 @@ static Cell* formulaBeforeCaret(Cell& text)
     if (text.type != CellType::Text || text.isOn(StyleOption::Evaluatable) || !place.isCaret())
         return nullptr;
     StyledText const* const characters = CellScope(text).shown().styledText();
-    return characters && place.end > 0 && !isBeforeWord(*characters, place.end)
-               ? formulaAt(*characters, place.end - 1)
-               : nullptr;
+    return characters && place.end > 0 ? formulaAt(*characters, place.end - 1) : nullptr;
 }
 
 void GoBackIntoFormula(Cell& text)
@@ -668,85 +507,6 @@ void GoBackIntoFormula(Cell& text)
     SelectContent(text.notebook(), *formula, end, end);
 }
 
-std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed)
-{
-    Cell& cell = *notebook.selection.anchorCell;
-    const ContentSelection::Range place = notebook.selection.content->range();
-    if (cell.type != CellType::Text || cell.isOn(StyleOption::Evaluatable) || !place.isCaret())
-        return {};
-    std::u16string words;
-    LiveRef<Cell> formula;
-    {
-        const CellScope scope(cell);
-        StyledText const* const text = scope.shown().styledText();
-        constexpr int longest = 12; // " arctan x" before its bracket
-        const int start = std::max(place.end - longest, 0);
-        const std::u16string_view before = text ? text->text(start, place.end) : std::u16string_view();
-        const std::size_t object = before.rfind(ObjectCharacter);
-        if (object == before.npos)
-            return {};
-        words = before.substr(object + 1);
-        // Of "b) " the letter is a label.
-        if (OpeningBracketOf(typed.front()))
-            if (const LineOfCode line(*text, place.end);
-                InsideOpenBracket(line.text).size() == line.text.size())
-                return {};
-        formula = formulaAt(*text, start + int(object));
-        const bool goesOn =
-            GoesOnBehindMarks(words, typed.front()) && !(words.empty() && isBeforeWord(*text, place.end));
-        if (!goesOn && !IsFunctionBehindFormula(words, typed.front()) &&
-            !(formula && isFactorBehind(*formula, words, typed.front(), text->text(0, place.end))))
-            return {};
-    }
-    if (!formula || formula->inlinePlacement->takesWords)
-        return {};
-    SelectContent(notebook, cell, place.end - int(words.size()), place.end);
-    EditCell(cell, UndoType::Typing, [](CellContent& content, ContentSelection& selection) {
-        return DeleteSelection(*content.styledText(), static_cast<TextContentSelection&>(selection).place);
-    });
-    const int end = CellScope(*formula).shown().length();
-    SelectContent(notebook, *formula, end, end);
-    return words;
-}
-
-// K=(k₁ in words, where the bracket of a matrix comes along.
-static void takeBracketIntoFormula(TextAround const& around, Cell& formula, int caret)
-{
-    const int bracket = startOfMatrix(*around.text, around.place);
-    if (bracket < 0)
-        return;
-    const int behind = CellScope(formula).shown().length() - caret;
-    if (const LiveRef<Cell> joined = around.join(startOfEquation(*around.cell, *around.text, bracket))) {
-        const int place = CellScope(*joined).shown().length() - behind;
-        SelectContent(joined->notebook(), *joined, place, place);
-    }
-}
-
-bool IsInBracketOfEquation(Cell const& formula)
-{
-    const TextAround around(formula);
-    std::u16string_view before = around.text ? around.text->text(0, around.place) : std::u16string_view();
-    if (before.empty() || std::u16string_view(u"([{").find(before.back()) == before.npos)
-        return false;
-    before.remove_suffix(1);
-    const std::size_t end = before.find_last_not_of(u' ') + 1;
-    return end > 0 && (before[end - 1] == u'=' || IsLetter(before.back()));
-}
-
-bool TakePartnerIntoFormula(Cell& formula, char16_t closing)
-{
-    const TextAround around(formula);
-    if (!around.text || !around.text->text(0, around.place).ends_with(OpeningBracketOf(closing)))
-        return false;
-    const int start = startOfEquation(*around.cell, *around.text, around.place - 1);
-    const LiveRef<Cell> joined = around.join(startOfProduct(*around.text, start, true));
-    if (!joined)
-        return false;
-    const int end = CellScope(*joined).shown().length();
-    SelectContent(joined->notebook(), *joined, end, end);
-    return true;
-}
-
 void TakeOperandIntoFormula(Cell& formula, int caret, CommandOrOption command)
 {
     const TextAround around(formula);
@@ -758,11 +518,10 @@ void TakeOperandIntoFormula(Cell& formula, int caret, CommandOrOption command)
         isForTable(command)
             ? EndOfOpenEntry(static_cast<BoxSelection const&>(*notebook.selection.content).boxes)
             : -1;
-    if (!around.cell->isOn(StyleOption::Evaluatable)) {
-        if (entryEnd >= 0)
-            takeBracketIntoFormula(around, formula, caret);
+    // Among words that is a bracket alone, and the table behind it.
+    if (!around.cell->isOn(StyleOption::Evaluatable) && entryEnd < 0 &&
+        !outlineOf(formula, caret).ends_with(u')'))
         return;
-    }
     const int takenEnd = std::max(entryEnd, caret);
     const std::u16string before = outlineOf(formula, takenEnd);
     const bool isEntry = entryEnd >= 0 && !before.empty() &&

@@ -34,17 +34,6 @@ void TakeBackFormula(Cell& formula);
 // the next key takes the last of them as before, and not all.
 void GoBackIntoFormula(Cell& text);
 
-// "∑ₓ p(x) log q(x)": the caret comes back into the formula that the words before it go on with. They are
-// gone from the text, and come first in what is typed there.
-std::u16string TakeFunctionIntoFormula(Notebook& notebook, std::u16string_view typed);
-
-// "k = (" and "f(" before it, where the formula is one of several parts.
-bool IsInBracketOfEquation(Cell const& formula);
-
-// The bracket right before it that this one will close: what follows, a fraction or an exponent, is of both.
-// False where another one stands there, or none.
-bool TakePartnerIntoFormula(Cell& formula, char16_t closing);
-
 // Behind a bracket that closes one of the text in front of the formula, or a divisor of that text which is
 // divided once more: what stands before becomes one formula with it, of which the command can take all. So
 // does the entry of a matrix whose bracket stands in that text.

@@ -42,6 +42,5 @@ bool RefusesHiddenQuote(Selection const& selection);
 bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset = 0, int rightOffset = 0,
                 bool checksDeletable = true, SplitOptions const& split = {});
 
-// What stands before the place where people write one number with a decimal comma or its thousands apart, as
-// in 1 200,5. Empty for other numbers, and in code.
-std::u16string WrittenNumberBefore(Box const& root, int place);
+// Of the one before the place, which is several tokens; 0 for other numbers, and in code.
+int LengthOfNumberWithComma(Box const& root, int place);

@@ -17,7 +17,6 @@
 #include "Editing/SelectionQueries.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/NeededBrackets.h"
-#include "Expressions/FunctionWords.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -28,7 +27,6 @@
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
-#include "Resources/InterfaceLanguage.h"
 
 #include <algorithm>
 #include <utility>
@@ -180,55 +178,17 @@ void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
     selection.restructureAndCompute(eRetryNearest);
 }
 
-// So is one with its thousands apart or a decimal comma.
+// So is one with a comma. 0,5² is written without brackets.
 void selectWrittenNumber(Selection& selection, BoxTypeNumber type)
 {
     const int place = selection.left();
-    const std::u16string number = selection.isRange() ? u"" : WrittenNumberBefore(*selection.root, place);
-    // 0,5² is written without brackets.
-    if (number.empty() || (type != BoxTypeNumber::FractionBox && number.find(u',') != number.npos))
+    const int length = type != BoxTypeNumber::FractionBox || selection.isRange()
+                           ? 0
+                           : LengthOfNumberWithComma(*selection.root, place);
+    if (length == 0)
         return;
     HideSelection(selection);
-    selection.setRange(place - int(number.size()), place);
-    selection.restructureAndCompute(eRetryNearest);
-}
-
-// A name or a number, with its scripts.
-FoundBox operandBefore(Box const& root, int end)
-{
-    if (end == 0)
-        return {};
-    const FoundBox scripts =
-        FindBoxAround(root, end - 1, end, [](Box const& box) { return box.is(BoxFlag::SubSuperscript); });
-    if (scripts && scripts.right == end)
-        return scripts;
-    const FoundBox token = FindSpanningBox(root, end - 1, end);
-    return token && token.right == end && isName(*token.box) ? token : FoundBox();
-}
-
-std::u16string_view nameOf(FoundBox const& operand)
-{
-    Box const* const box = operand.box->is(BoxFlag::Leaf) ? operand.box : operand.box->child(0);
-    return StripAdminBoxes(box)->characters();
-}
-
-// All of tan x = sin x/cos x and T = ln 2/k is divided where formulas are read. A logarithm is often that of
-// a quotient, as in ln V₂/V₁, and a limit always.
-void selectWithFunction(Selection& selection, BoxTypeNumber type)
-{
-    Box const& root = *selection.root;
-    const int place = selection.left();
-    if (type != BoxTypeNumber::FractionBox || selection.isRange() || IsCodeStyle(root.resolvedStyle) ||
-        IsCodeInOtherLanguage(root.resolvedStyle))
-        return;
-    const FoundBox operand = operandBefore(root, place);
-    const FoundBox function =
-        operand ? operandBefore(root, SkipTransparentBefore(root, operand.left)) : FoundBox();
-    if (!function || function.right == operand.left ||
-        !IsDividedWithArgument(nameOf(function), nameOf(operand)))
-        return;
-    HideSelection(selection);
-    selection.setRange(function.left, place);
+    selection.setRange(place - length, place);
     selection.restructureAndCompute(eRetryNearest);
 }
 
@@ -312,25 +272,25 @@ struct ScriptFromBehind
 };
 static ScriptFromBehind LastScriptFromBehind;
 
-std::u16string WrittenNumberBefore(Box const& root, int place)
+int LengthOfNumberWithComma(Box const& root, int place)
 {
     if (IsCodeStyle(root.resolvedStyle) || IsCodeInOtherLanguage(root.resolvedStyle))
-        return {};
-    std::u16string number;
-    for (int start = place; start > 0;) {
-        const FoundBox token = FindSpanningBox(root, start - 1, start);
-        if (!token || token.right != start)
-            break;
-        const std::u16string_view text = token.box->characters();
-        const bool isBlank = text.size() == 1 && (text[0] == u' ' || IsSpaceVariant(text[0]));
-        const bool isPart = token.box->is(BoxTypeNumber::BasicBox) &&
-                            (isBlank || text.find_first_not_of(u"0123456789.,") == text.npos);
-        number.insert(0, isBlank ? u" " : isPart ? text : text.substr(0, 1));
-        if (!isPart)
-            break; // perhaps a bracket
-        start = token.left;
-    }
-    return number.substr(number.size() - LengthOfWrittenNumber(number, HasDecimalComma(root.resolvedStyle)));
+        return 0;
+    const auto digitsBefore = [&root](int end) {
+        const FoundBox token = end > 0 ? FindSpanningBox(root, end - 1, end) : FoundBox();
+        const bool isNumber =
+            token && token.right == end && token.box->is(BoxTypeNumber::BasicBox) &&
+            token.box->characters().find_first_not_of(u"0123456789.") == std::u16string_view::npos;
+        return isNumber ? token.right - token.left : 0;
+    };
+    const auto isComma = [&root](int before) {
+        return before > 0 && LexicalClassOf(*FindSpanningBox(root, before - 1, before).box) == CommaLexInfo;
+    };
+    int start = place - digitsBefore(place);
+    const int last = start;
+    while (start < place && isComma(start) && digitsBefore(start - 1) > 0)
+        start -= 1 + digitsBefore(start - 1);
+    return start < last ? place - start : 0;
 }
 
 bool IsScriptFromBehind(Selection const& selection)
@@ -428,7 +388,6 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     const bool isSign = selectsSignBefore(selection, structure);
     selectNumberWithSign(selection, structure.type);
     selectWrittenNumber(selection, structure.type);
-    selectWithFunction(selection, structure.type);
     leaveSignOutside(selection, structure);
     BoxSlot box;
     const TakenOperand operand(selection, length);

@@ -669,37 +669,3 @@ LexicalClass const* ClassInBooks(LexicalClass const* info)
     static LexicalClass const* const call = FindOperatorToken("~")->after;
     return info == call ? LexicalInfoFor(TildeOperator) : info;
 }
-
-std::size_t LengthOfWrittenNumber(std::u16string_view text, bool hasDecimalComma)
-{
-    constexpr std::size_t group = 3;
-    const auto digitsBefore = [&](std::size_t end) {
-        std::size_t start = end;
-        while (start > 0 && IsASCIIDigit(text[start - 1]))
-            --start;
-        return end - start;
-    };
-    const auto isBefore = [&](std::size_t place, std::u16string_view signs) {
-        return place > 0 && signs.find(text[place - 1]) != signs.npos;
-    };
-    const std::size_t decimals = text.size() - digitsBefore(text.size());
-    std::size_t start = isBefore(decimals, u".,") ? decimals - 1 : text.size();
-    const bool hasComma = start < decimals && text[start] == u',';
-    // The commas of 1,250,000 and the points of 1.250,5 divide as blanks do.
-    const bool isGroup = hasComma && digitsBefore(start) == group && isBefore(start - group, u",.");
-    const char16_t divider = isGroup ? text[start - group - 1] : u' ';
-    bool isDivided = hasComma;
-    while (start > group && digitsBefore(start) == group && text[start - group - 1] == divider) {
-        const std::size_t next = digitsBefore(start - group - 1);
-        if (next == 0 || next > group)
-            break;
-        start -= group + 1;
-        isDivided = true;
-    }
-    const std::size_t digits = digitsBefore(start);
-    start -= digits;
-    // (1,2 may be a point, and 1,2,3 are three numbers.
-    const bool isOther =
-        isBefore(start, u".") || (hasComma && isBefore(start, hasDecimalComma ? u"," : u",([{"));
-    return isDivided && digits > 0 && !isOther ? text.size() - start : 0;
-}

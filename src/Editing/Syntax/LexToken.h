@@ -53,10 +53,6 @@ LexicalClass const* ClassInOtherLanguages(std::u16string_view text);
 // class.
 LexicalClass const* ClassInBooks(LexicalClass const* info);
 
-// How long a number like 10 000, 109 737.3 or 0,25 is at the end of a text that is no code; 0 for other
-// numbers, which are one token.
-std::size_t LengthOfWrittenNumber(std::u16string_view text, bool hasDecimalComma);
-
 // The form of a token with two that fits where it stands.
 inline LexicalClass const* LexicalFormBehind(LexicalClass const* previous, LexicalClass const* info)
 {

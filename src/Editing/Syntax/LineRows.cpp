@@ -110,6 +110,24 @@ void ReadCallsAsIn(BoxSlot& slot, CellStyle* style)
     setStyles(*slot, nullptr); // it is still to be laid out
 }
 
+void WriteCallsAsCode(Box& box)
+{
+    bool isInCall = false;
+    for (int i = 0; i < box.childCount(); ++i) {
+        if (!box.child(i))
+            continue;
+        LexicalClass const* const info = LexicalClassOf(*box.child(i));
+        const bool opensCall = info == CallParenLexInfo, closesCall = isInCall && info == CloseParenLexInfo;
+        isInCall = opensCall || (isInCall && !closesCall);
+        if (opensCall)
+            box.setChild(i, BasicBox::create(u'[', CallBracketLexInfo));
+        else if (closesCall)
+            box.setChild(i, BasicBox::create(u']', CloseBracketLexInfo));
+        else
+            WriteCallsAsCode(*box.child(i));
+    }
+}
+
 void OpenFirstRow(SplitLine& line)
 {
     while (line.rightBox() && isOpenable(*line.rightBox()))

@@ -88,9 +88,6 @@ SelectedOperand OperandIn(std::u16string_view text, int start, int end);
 bool BeginsWithPath(std::u16string_view text);
 // A formula for that, in which each structure is one letter. Only what begins before that place is in it.
 std::u16string OutlineOf(Box const& formula, int end);
-// Whether a sign that nobody has typed stands behind the place, such as that of a product: it goes with what
-// is beside it.
-bool HasInsertedSign(Box const& formula, int start);
 // What stands in it behind the last bracket that nothing closes.
 std::u16string_view InsideOpenBracket(std::u16string_view text);
 // The same behind a bar, as that of a determinant, should one at the end close it.

@@ -42,6 +42,8 @@ void FlattenOperatorRows(SplitLine& line);
 void MarkCallsForParsing(Box& box);
 // Parses them at once, for boxes that go from another form into that style.
 void ReadCallsAsIn(BoxSlot& slot, CellStyle* style);
+// Where f(x) is a call it becomes f[x], as code has it. All else stays as it is.
+void WriteCallsAsCode(Box& box);
 // Scripts behind f(x). Where that is a product they belong to the bracket alone.
 bool HasCallAsBase(Box const& box);
 

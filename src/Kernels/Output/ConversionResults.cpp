@@ -3,6 +3,7 @@
 #include "Boxes/BoxExpressions.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Cells/EvaluationInput.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -52,7 +53,7 @@ ExprRef contentOf(ExprObject const* result, std::string_view form, Cell const& c
 CellOwner convertedCell(Cell& cell, ExprRef const& content)
 {
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    content->putToLink(link.get());
+    ResultAsIn(cell, content.get())->putToLink(link.get());
     CellOwner converted = ReadCellFromExpression(link.get(), cell.notebook());
     if (!converted)
         return nullptr;

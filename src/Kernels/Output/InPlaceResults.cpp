@@ -67,7 +67,7 @@ void ReplaceEvaluatedSelection(KernelTask& task, ExprObject const* result)
     Notebook& notebook = cell.notebook();
     Clipboard pasted;
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
-    result->putToLink(link.get());
+    ResultAsIn(cell, result)->putToLink(link.get());
     CellOwner piece = ReadCellFromExpression(link.get(), pasted.notebook());
     if (!piece)
         return;

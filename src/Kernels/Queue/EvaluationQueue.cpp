@@ -146,7 +146,7 @@ bool takeSelection(KernelTask& task, Cell& cell)
         return false;
     }
     task.selectedPart()->selection = RememberSelection(cell.notebook());
-    if (BoxSlot boxes = CellEvaluationInput(cell))
+    if (BoxSlot boxes = CodeOfFormula(cell, CellEvaluationInput(cell)))
         task.content = std::move(boxes);
     else
         task.content = EncodeLinkText(text);

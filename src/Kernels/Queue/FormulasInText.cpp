@@ -8,7 +8,6 @@
 #include "Cells/EvaluationInput.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Styled/TextObjects.h"
-#include "Editing/Syntax/LexToken.h"
 #include "Foundation/String.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Kernels/Queue/EvaluationQueue.h"
@@ -107,17 +106,14 @@ bool endsWithFactor(std::u16string_view text)
            (!word.empty() && (IsASCIIDigit(word.front()) || word.front() == u'%'));
 }
 
-// Whether a number goes on in the formula, as those of 1 250/2, which is no product of 1 and 125, and 15 %/2.
+// What stands in the formula as 15 %/2, and two numbers side by side, which are no product for anybody.
 bool goesOnInFormula(std::u16string_view text, std::u16string_view written)
 {
     written = written.substr(std::min(written.find_first_not_of(u'('), written.size()));
-    if (written.starts_with(u"%/") || written.starts_with(u"%^"))
-        return true;
-    const std::size_t size = std::min(written.find_first_not_of(u"0123456789"), written.size());
-    const bool isFactor =
-        size == written.size() || std::u16string_view(u"./^*").find(written[size]) != written.npos;
-    const std::u16string number = std::u16string(text).append(written.substr(0, size));
-    return text.ends_with(u' ') && isFactor && LengthOfWrittenNumber(number, false) > size;
+    const std::size_t end = text.find_last_not_of(u' ');
+    const bool isBehindDigit = end != text.npos && IsASCIIDigit(text[end]);
+    return written.starts_with(u"%/") || written.starts_with(u"%^") ||
+           (isBehindDigit && !written.empty() && IsASCIIDigit(written[0]));
 }
 
 // What the user sees is evaluated: where a formula begins and ends among the text is not to be seen, so it

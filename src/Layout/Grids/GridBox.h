@@ -179,6 +179,7 @@ private:
     Array<GridLine> rowLines, columnLines; // one more than there are rows and columns
     GridSpans itemSpans;
     GridLook looks;
+    bool holdsWords = false; // as the tables of texts do
 };
 
 // The items row by row; their number is a multiple of that of the columns. With a style the grid is laid out.

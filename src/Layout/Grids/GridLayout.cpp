@@ -86,6 +86,10 @@ void GridBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* in
 {
     CellStyle const* const styleBefore = resolvedStyle;
     const BoxOptionsRef optionsBefore(optionValues());
+    // Brackets may have been put around it since.
+    const bool isInText = GetCellServices().isInline(info->place.cell) && HoldsWords(*this, style);
+    if (std::exchange(holdsWords, isInText) != isInText)
+        set(BoxMark::NeedsFormat);
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
         return;
@@ -97,8 +101,7 @@ GridLayout::GridLayout(GridBox& grid, FormatFrame& frame, bool isRestyled)
       columnCount(grid.columnCount()), isPointAligned(FontUsesIntegerLineHeights(frame.font())),
       availableWidth(frame.extent().width),
       laysOutAll(frame.info().forceAll || frame.info().reresolvesOptions || frame.info().handed.code.scopes ||
-                 IsDebuggerEnabled()),
-      isInText(GetCellServices().isInline(frame.info().place.cell))
+                 IsDebuggerEnabled())
 {
     items = grid.children();
     rows.setSize(rowCount);
@@ -336,7 +339,7 @@ CellStyle* GridLayout::styleOf(int item, GridPlace place)
         lastLook = itemLook;
         lastStyle = grid.childStyle(frame.style(), item, &frame.info());
     }
-    return isInText ? StyleInTable(lastStyle, itemAt(item)) : lastStyle;
+    return grid.holdsWords ? StyleInTableOfWords(lastStyle, itemAt(item)) : lastStyle;
 }
 
 // As wide as it likes, or as its column allows.

@@ -158,7 +158,7 @@ private:
     int const rowCount, columnCount;
     bool const isPointAligned;
     FixCoord const availableWidth;
-    bool const laysOutAll, isInText;
+    bool const laysOutAll;
     FixCoord widthOfGaps = 0, widthOfItems = 0;
     bool hasStretched = false;
     std::vector<int> unfinishedItems;

@@ -1,10 +1,13 @@
-// Tables in a text mostly hold words and numbers, which are no formulas: x in cm, 12,5.
+// A table in brackets or bars is a matrix. In any other of a text the entries are words, until one holds a
+// structure, such as a power.
 #pragma once
 
 class Box;
 struct CellStyle;
 
+// Of the style of the text around it.
+bool HoldsWords(Box const& table, CellStyle const* style);
 // The same, or for words one with the blanks that were typed, and upright letters.
-CellStyle* StyleInTable(CellStyle* style, Box const& item);
+CellStyle* StyleInTableOfWords(CellStyle* style, Box const& entry);
 // Whether it is such a style.
 bool IsStyleOfWords(CellStyle const* style);
