@@ -127,7 +127,7 @@ static void becomeCharactersUnless(Clipboard& clipboard, Test const& mayStay)
 {
     Notebook& notebook = clipboard.notebook();
     CellListEdit edit(notebook, CellListEdit::Undo::None);
-    for (Cell* cell = notebook.cells.first(); cell; cell = cell->node.next) {
+    for (Cell* cell = notebook.cells.first(); cell; cell = cell->node().next) {
         if (mayStay(*cell))
             continue;
         const bool isInput = cell->isOn(StyleOption::Evaluatable);

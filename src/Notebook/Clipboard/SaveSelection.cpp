@@ -17,7 +17,6 @@
 #include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/Clipboard/MovedReferences.h"
 #include "Notebook/View/NotebookWindow.h"
-#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
 #include "Options/KeywordTypes.h"
