@@ -49,6 +49,7 @@ LiveOwner<Notebook> openFile(std::string const& path)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     EXPECT_TRUE(ReadNotebookFile(*notebook, path));
+    notebook->origin = ContentOrigin::ofUser(); // though the file is a temporary one
     SelectNotebookStart(*notebook);
     return notebook;
 }

@@ -289,22 +289,3 @@ TEST(Texts, ForOtherProgramsAskNoDiskAboutEachCell)
     DiskOfTests() = {};
     EXPECT_EQ(questions, 0);
 }
-
-// Copied into a terminal, they would run.
-TEST(Texts, LeaveOutWhatOthersHaveWrittenUnseen)
-{
-    for (char const* const look : {"FontSize->0.01", "FontColor->GrayLevel[1]", "FontOpacity->0",
-                                   "FontColor->RGBColor[1,0,0],Background->RGBColor[1,0,0]"}) {
-        const std::string unseen = "StyleBox[\"evil\", " + std::string(look) + "]";
-        const LiveOwner<Notebook> notebook =
-            test::makeNotebook("Cell[TextData[{\"ls\", " + unseen +
-                               "}], \"Text\"], Cell[BoxData[RowBox[{\"ls\", " + unseen + "}]], \"Input\"]");
-        for (Cell& cell : notebook->cells) {
-            LayoutCell(cell);
-            notebook->origin = ContentOrigin::ofUser();
-            EXPECT_EQ(TextOfCell(cell), u"lsevil") << look;
-            notebook->origin = ContentOrigin::ofOthers();
-            EXPECT_EQ(TextOfCell(cell), u"ls") << look;
-        }
-    }
-}

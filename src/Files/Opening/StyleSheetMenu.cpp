@@ -145,12 +145,13 @@ std::vector<std::string> withSheetsBeside(std::string const& path)
     return files;
 }
 
-// One that others have written stays marked as theirs.
+// Code that others have written into it stays marked as theirs.
 bool copySheet(std::string const& path, std::string const& target)
 {
     const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
     return ReadNotebookFile(*sheet, path) &&
-           (IsFromElsewhere(*sheet) ? SaveNotebookCopy(*sheet, target) : CopyFile(path, target));
+           (IsFromElsewhere(*sheet) && HoldsCode(*sheet) ? SaveNotebookCopy(*sheet, target)
+                                                         : CopyFile(path, target));
 }
 
 // Beside the user's others. It keeps the name by which notebooks ask for it, unless another one is to stay;
