@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <chrono>
 #include <iterator>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -29,11 +30,28 @@ constexpr std::chrono::milliseconds RedrawInterval(50);
 
 int nesting = 0;
 
+bool areLinksResting = false;
+
+void letLinksRest(bool rest)
+{
+    if (std::exchange(areLinksResting, rest) == rest && !rest)
+        return;
+    for (auto const& kernel : Kernels())
+        for (KernelLink const* const link :
+             {&kernel->links.main, &kernel->links.service, &kernel->links.preemptive})
+            if (link->watcher)
+                link->watcher->setEnabled(!rest);
+}
+
 // Packets may wait for other kernels, which serve their links in turn.
 struct ServiceScope
 {
     ServiceScope() { ++nesting; }
-    ~ServiceScope() { --nesting; }
+    ~ServiceScope()
+    {
+        if (--nesting == 0)
+            letLinksRest(false);
+    }
 };
 
 // Whether the kernel is there already. False too when it has gone: then it was reported.
@@ -155,8 +173,10 @@ void showWhatChanges()
 
 void ServiceKernels()
 {
+    // Nobody reads the links while a dialog of a request stands: what waits there would wake the program
+    // again and again.
     if (nesting > 0)
-        return;
+        return letLinksRest(true);
     if (!Kernels().empty() && serveAll())
         RequestIdlePass();
     followEvaluations();
