@@ -59,9 +59,10 @@ struct KernelTask final : PooledObject
     int const serial; // unique in this run of the program
 
     TaskKind kind = TaskKind::Background;
-    LivePlace place;  // where it evaluates
-    int object = 0;   // the number of the box that asks; 0 for none
-    LivePlace target; // of a button's task: the button's own place
+    LivePlace place;         // where it evaluates
+    int object = 0;          // the number of the box that asks; 0 for none
+    bool isOutdated = false; // the box has a newer value than this will give
+    LivePlace target;        // of a button's task: the button's own place
     TaskContent content;
     // Of a cell of text with formulas: these as the kernel has written them, and then all of it.
     std::vector<std::optional<std::u16string>> formulas;
