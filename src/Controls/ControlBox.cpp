@@ -127,9 +127,9 @@ void ControlBox::setValue(ExprRef newValue, ChangePhase phase)
         GetEvaluationServices().whenTrusted(context, refused.get(), [] {});
     if (refusedCode(context))
         return;
-    const bool isOwn = hasValueOfItsOwn();
+    const bool isEdit = hasValueOfItsOwn() || (takesAnswers() && IsKeptAsAnswer(*this, *value()->written()));
     if (assign(context, newValue.get(), phase))
-        valueChanged(isOwn);
+        valueChanged(isEdit);
 }
 
 // The variables of a module need no kernel, but what shows them may.
@@ -167,12 +167,11 @@ bool ControlBox::assign(EvaluationContext& context, ExprObject const* newValue, 
     return SetOptionValue(context, value, value->option(), newValue, change);
 }
 
-// A value of its own is a part of the document.
-void ControlBox::valueChanged(bool isOwn)
+void ControlBox::valueChanged(bool isEdit)
 {
     invalidateFormat();
     CellServices const& services = GetCellServices();
-    isOwn ? services.contentEdited(Place::current()) : services.valueShown(Place::current());
+    isEdit ? services.contentEdited(Place::current()) : services.valueShown(Place::current());
 }
 
 void ControlBox::markStale(ObjectValueNumber valueNumber)
