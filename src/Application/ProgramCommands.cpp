@@ -1,11 +1,19 @@
 #include "Application/ProgramCommands.h"
 
+#include "Cells/CellContent.h"
+#include "Cells/Typeset/StyleReasons.h"
 #include "Files/Opening/Documents.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ProgramState.h"
+#include "Foundation/TextResourceNames.h"
+#include "Notebook/CellGroups.h"
+#include "Notebook/Notebook.h"
+#include "Notebook/NotebookCommands.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
 #include "Platform/Commands.h"
+#include "Platform/Dialogs/DesktopAlert.h"
+#include "Resources/TextResources.h"
 
 namespace {
 
@@ -42,6 +50,27 @@ bool explainLastBeep(CommandCall&)
     return true;
 }
 
+bool explainStyles(Notebook& notebook)
+{
+    Cell* const cell =
+        notebook.selection.content ? notebook.selection.anchorCell : FirstSelectedCell(notebook);
+    if (!cell)
+        return false;
+    ContentSelection const* const part = notebook.selection.content.get();
+    const std::vector<StyleReason> reasons =
+        StyleReasonsIn(*cell, part && !part->range().isCaret() ? part : nullptr);
+    String list;
+    for (auto const& [code, reason] : reasons)
+        list.append(code).append(u": ").append(String(GetTextResourceString(reason)).view()).append(u"\n");
+    const TextResource text = reasons.empty() ? TextResource::noStyleReasons : TextResource::styleReasonsText;
+    DesktopAlert{.message = FormatAlertText(text, {}),
+                 .quoted = list,
+                 .parent = notebook.window(),
+                 .icon = AlertIcon::Note}
+        .run();
+    return true;
+}
+
 bool hasBeeped(CommandCall const&)
 {
     return !GetPendingError().text.empty();
@@ -55,6 +84,7 @@ void InitProgramCommands()
         {CommandOrOption::AboutBoxDialog, showAboutBox},
         {CommandOrOption::ToggleDebugFlag, toggleDebugFlag},
         {CommandOrOption::ExplainBeepDialog, explainLastBeep, hasBeeped},
+        {CommandOrOption::ExplainStylesDialog, OnNotebook<explainStyles>},
         {.commands = CommandOrOption::ToggleTestingFlag, .run = toggleTesting, .mark = markOfTesting},
     };
     AddCommandHandlers(Handlers);

@@ -479,6 +479,7 @@ void AnimatorBox::showFrame(ControlFrame& frame)
         const Animation::Frame next = run.at(time);
         nextFrame = next.lasts > 0 && clock.speed() > 0 ? now + next.lasts / clock.speed() : 0;
         shownTime = time;
+        BeginTemporaryControlActive(resolvedStyle);
         show(next.value);
     }
     if (nextFrame > 0)

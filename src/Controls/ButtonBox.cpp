@@ -93,8 +93,12 @@ constexpr int WholeContent = std::numeric_limits<int>::max();
 Box const* ancestor(Box const& box, int level)
 {
     Box const* found = &box;
-    for (; level > 0 && found->parent; --level)
-        found = StripAdminBoxes(found->parent);
+    for (Box const* around = box.parent; around && level > 0; around = around->parent) {
+        if (around->is(BoxFlag::Admin))
+            continue;
+        found = around;
+        --level;
+    }
     return found;
 }
 

@@ -18,6 +18,7 @@ public:
 
     TypedColor color() const;
     ExprRef shownValue() const override;
+    bool takesAnswers() const override { return true; }
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
 
     // Where they stand in the box; empty for what the appearance leaves out.

@@ -129,9 +129,9 @@ void ControlBox::setValue(ExprRef newValue, ChangePhase phase)
         GetEvaluationServices().whenTrusted(context, refused.get(), [] {});
     if (refusedCode(context))
         return;
-    const bool isOwn = hasValueOfItsOwn();
+    const bool isEdit = hasValueOfItsOwn() || (takesAnswers() && IsKeptAsAnswer(*this, *value()->written()));
     if (assign(context, newValue.get(), phase))
-        valueChanged(isOwn);
+        valueChanged(isEdit);
 }
 
 // The variables of a module need no kernel, but what shows them may.
@@ -169,12 +169,11 @@ bool ControlBox::assign(EvaluationContext& context, ExprObject const* newValue, 
     return SetOptionValue(context, value, value->option(), newValue, change);
 }
 
-// A value of its own is a part of the document.
-void ControlBox::valueChanged(bool isOwn)
+void ControlBox::valueChanged(bool isEdit)
 {
     invalidateFormat();
     CellServices const& services = GetCellServices();
-    if (isOwn)
+    if (isEdit)
         services.contentEdited(Place::current());
     else
         services.valueShown(Place::current());

@@ -115,6 +115,9 @@ public:
     virtual void takeAnswer(ObjectValueNumber valueNumber, ExprObject const* answer, bool isSettled);
     // The target did not take the value that was set: the next layout shows what it has.
     virtual void valueRefused() { markStale(AllObjectValues); }
+    // Whether people answer with it, and do not only look at something in another way: an answer that a
+    // module keeps is a change of the document. What is typed is one anyhow.
+    virtual bool takesAnswers() const { return false; }
     // What the control shows, for a variable that has no value yet; null to leave it alone.
     virtual ExprRef shownValue() const { return nullptr; }
     // The value is {x, y}, each of which may be a variable.
@@ -180,8 +183,8 @@ protected:
     // Another one may give another value.
     void noteKernel(EvaluationContext const& context);
     void storeAnswer(ObjectValueNumber valueNumber, ExprObject const* answer, bool isSettled);
-    // Of its own, or of a variable: that is saved with the document, but is no change of it.
-    void valueChanged(bool isOwn);
+    // Variables are saved with the document, but their changes need not be changes of it.
+    void valueChanged(bool isEdit);
     // For the layout itself, which shows the new value anyhow.
     bool assign(EvaluationContext& context, ExprObject const* newValue, ChangePhase phase);
 

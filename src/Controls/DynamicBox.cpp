@@ -107,7 +107,7 @@ DynamicBox::DynamicBox(BoxTypeNumber number, BoxOptionsRef optionValues)
 
 DynamicBox::DynamicBox(DynamicBox const& other)
     : ConcreteBox(other), isPlaceholderShown(other.isPlaceholderShown), shown(other.shown),
-      isEvaluated(other.isEvaluated)
+      isEvaluated(other.isEvaluated), isOverdue(other.isOverdue)
 {}
 
 DynamicBox::~DynamicBox()
@@ -209,6 +209,8 @@ void DynamicBox::refreshValues(EvaluationContext& context)
     OptionValue const& own = *value();
     // Of a copy nobody knows yet who has to tell it of changes.
     const bool isKnown = has(BoxMark::HasObjectNumber) || GetEvaluationServices().isCopy(context.notebook());
+    if (isAskedInBackground)
+        return;
     if (isEvaluated && (own.isSettled() || (!own.isStale() && isKnown)))
         return;
     context.valueNumber = OwnValue;
@@ -217,11 +219,14 @@ void DynamicBox::refreshValues(EvaluationContext& context)
     const ExprRef answer = EvaluateForOption(
         context, own.written(), {.updateMode = isAwaited() ? synchronous : inBackground}, &isConstant);
     const bool isOnItsWay = answer == own.written() && !isConstant;
+    if (answer == Symbol::Aborted)
+        isOverdue = isAskedInBackground = true;
     // An assignment that comes back was refused, and may be allowed later.
     if (isOnItsWay || answer == Symbol::Aborted || (answer && answer->isCallOf(Symbol::Set)))
         return;
     storeAnswer(OwnValue, answer.get(), isConstant || isEvaluatedOnce());
     isEvaluated = true;
+    isOverdue = false;
 }
 
 // Inside of another one it comes anew with that one's value.
@@ -231,10 +236,17 @@ bool DynamicBox::isEvaluatedOnce() const
            !parent->findAncestorOfType(BoxTypeNumber::DynamicBox, CrossCells::Yes);
 }
 
+void DynamicBox::markStale(ObjectValueNumber valueNumber)
+{
+    isAskedInBackground &= valueNumber != OwnValue && valueNumber != AllObjectValues;
+    ControlBox::markStale(valueNumber);
+}
+
 void DynamicBox::takeAnswer(ObjectValueNumber valueNumber, ExprObject const* answer, bool isSettled)
 {
     ControlBox::takeAnswer(valueNumber, answer, isSettled || isEvaluatedOnce());
     isEvaluated = true;
+    isOverdue = isAskedInBackground = false;
 }
 
 // The boxes around it are dynamic too, each with what the one outside shows.
@@ -381,7 +393,7 @@ void DynamicBox::keepExtent(FormatPass const& info)
 bool DynamicBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     const bool isHidden = resolvedStyle && !GetCellStyleBool(resolvedStyle, StyleOption::ShowContents);
-    if (!isPlaceholderShown || isHidden)
+    if (!(isPlaceholderShown || isOverdue) || isHidden)
         return Box::draw(x, y, position, data);
     areValuesMissing |= !data.graphics.hasPixels();
     drawUnderlay(x, y, position, data);
@@ -422,7 +434,7 @@ void DynamicBox::keepShownValue()
 {
     if (!resolvedStyle)
         return;
-    if (!GetCellStyleBool(resolvedStyle, StyleOption::MaintainDynamicCaches)) {
+    if (isOverdue || !GetCellStyleBool(resolvedStyle, StyleOption::MaintainDynamicCaches)) {
         if (isGiven(Option::CachedValue))
             setOption(Option::CachedValue, nullptr);
         return;

@@ -28,6 +28,7 @@ public:
     bool wasEvaluated() const { return isEvaluated; }
     // Whether a value shows that the file does not have: true once for each.
     bool takeNews() { return std::exchange(hasNews, false); }
+    void markStale(ObjectValueNumber valueNumber) override;
     void takeAnswer(ObjectValueNumber valueNumber, ExprObject const* answer, bool isSettled) override;
     // The kernel that the box names for itself, interned; null for that of its cell.
     char const* evaluator() const;
@@ -82,6 +83,8 @@ private:
     CodePerKernel initialization;
     std::unique_ptr<ExtentHistory> history;
     bool isEvaluated = false; // there was an answer once
+    bool isOverdue = false;   // what shows is not the present value, which takes long
+    bool isAskedInBackground = false;
     bool showsAnswer = false;
     bool hasNews = false;
 };

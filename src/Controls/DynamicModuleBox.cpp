@@ -530,3 +530,14 @@ DynamicModuleBox* InnermostModuleAround(Box const* box)
         found = GetCellServices().notebookModule(Place::current());
     return static_cast<DynamicModuleBox*>(found);
 }
+
+bool IsKeptAsAnswer(Box const& box, ExprObject const& dynamic)
+{
+    DynamicModuleBox const* const module = InnermostModuleAround(&box);
+    if (!module || !box.resolvedStyle || dynamic.length() == 0 ||
+        GetCellStyleInt(box.resolvedStyle, StyleOption::VariableChangesAreEdits) == OptionCode::False)
+        return false;
+    return std::ranges::any_of(module->allVariables(), [&](DynamicModuleBox::Variable const& variable) {
+        return dynamic.part(1)->contains(variable.symbol.get());
+    });
+}

@@ -106,3 +106,5 @@ private:
 std::vector<DynamicModuleBox*> const& ModulesInKernels();
 // The innermost module around the box, the box itself included; null for none.
 DynamicModuleBox* InnermostModuleAround(Box const* box);
+// Whether what the user sets by that Dynamic is an answer which the document keeps, and so a change of it.
+bool IsKeptAsAnswer(Box const& box, ExprObject const& dynamic);

@@ -61,5 +61,8 @@ bool DynamicServices::setModuleVariable(EvaluationData& data, ExprObject const* 
 ExprRef DynamicServices::evaluateInKernel(EvaluationData& data, ExprObject const* expression) const
 {
     data.constantResult = false;
-    return expression;
+    EvaluationData alone = data;
+    alone.kernel = false;
+    return IsAnsweredInFrontEnd(expression, alone) ? EvaluateInFrontEnd(expression, alone)
+                                                   : ExprRef(expression);
 }

@@ -12,6 +12,6 @@ public:
     bool isModuleTarget(EvaluationData& data, ExprObject const* target) const override;
     bool setModuleVariable(EvaluationData& data, ExprObject const* target,
                            ExprObject const* value) const override;
-    // Without a kernel nothing comes back, and what shows stays.
+    // What only a kernel knows does not come back, and what shows stays.
     ExprRef evaluateInKernel(EvaluationData& data, ExprObject const* expression) const override;
 };

@@ -40,6 +40,7 @@ public:
     }
 
     ExprRef shownValue() const override;
+    bool takesAnswers() const override { return true; }
     bool hasPairs() const override { return true; }
     ControlForReaders forReaders() const override;
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;

@@ -38,6 +38,7 @@ public:
     int nextIndex(int step) const;
 
     ExprRef shownValue() const override;
+    bool takesAnswers() const override { return true; }
     bool equal(Box const& other, BoxComparison how) const override;
     bool draw(int x, int y, int position, DrawingWalk& data) override;
     void markStylesInUse() const override;

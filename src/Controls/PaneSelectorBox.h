@@ -10,6 +10,7 @@ public:
     using MultiValuedControlBox::MultiValuedControlBox;
 
     std::vector<ExprRef> writtenArguments() const override;
+    bool takesAnswers() const override { return false; } // they show something else
 
 protected:
     // Behind the panes.

@@ -45,6 +45,7 @@ public:
 
     std::unique_ptr<ControlPress> press(ControlPoint const& at) override;
     bool doKeyAction(KeyAction key) override;
+    bool takesAnswers() const override { return false; }
 
 protected:
     int state() const override;

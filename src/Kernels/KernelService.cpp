@@ -6,7 +6,6 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/NoLoopScope.h"
 #include "Foundation/ProgramState.h"
-#include "Foundation/Temporarily.h"
 #include "Kernels/KernelErrors.h"
 #include "Kernels/Launch/LaunchKernel.h"
 #include "Kernels/Packets/PacketCall.h"
@@ -18,6 +17,7 @@
 #include <algorithm>
 #include <chrono>
 #include <iterator>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -28,7 +28,31 @@ constexpr std::chrono::milliseconds TimeSlice(8);
 constexpr int MicrosecondsForAnswer = 500;
 constexpr std::chrono::milliseconds RedrawInterval(50);
 
-int nesting = 0; // packets may wait for other kernels, which serve their links in turn
+int nesting = 0;
+
+bool areLinksResting = false;
+
+void letLinksRest(bool rest)
+{
+    if (std::exchange(areLinksResting, rest) == rest && !rest)
+        return;
+    for (auto const& kernel : Kernels())
+        for (KernelLink const* const link :
+             {&kernel->links.main, &kernel->links.service, &kernel->links.preemptive})
+            if (link->watcher)
+                link->watcher->setEnabled(!rest);
+}
+
+// Packets may wait for other kernels, which serve their links in turn.
+struct ServiceScope
+{
+    ServiceScope() { ++nesting; }
+    ~ServiceScope()
+    {
+        if (--nesting == 0)
+            letLinksRest(false);
+    }
+};
 
 // Whether the kernel is there already. False too when it has gone: then it was reported.
 bool isConnected(KernelRef kernel)
@@ -115,7 +139,7 @@ bool isServed(KernelRef kernel, KernelRef waitedFor)
 
 bool serveAll(KernelRef waitedFor = {})
 {
-    const Temporarily serving(nesting, nesting + 1);
+    const ServiceScope scope;
     bool isMoreToDo = false;
     for (KernelRef const kernel : allKernels())
         if (isServed(kernel, waitedFor))
@@ -149,8 +173,10 @@ void showWhatChanges()
 
 void ServiceKernels()
 {
+    // Nobody reads the links while a dialog of a request stands: what waits there would wake the program
+    // again and again.
     if (nesting > 0)
-        return;
+        return letLinksRest(true);
     if (!Kernels().empty() && serveAll())
         RequestIdlePass();
     followEvaluations();

@@ -88,8 +88,9 @@ struct KernelTask final : PooledObject
     int const serial; // unique in this run of the program
 
     std::variant<Background, FirstPrompt, Action, WholeCell, SelectedPart, Conversion> kind;
-    LivePlace place; // where it evaluates
-    int object = 0;  // the number of the box that asks; 0 for none
+    LivePlace place;         // where it evaluates
+    int object = 0;          // the number of the box that asks; 0 for none
+    bool isOutdated = false; // the box has a newer value than this will give
     TaskContent content;
     // Of a cell of text with formulas: these as the kernel has written them, and then all of it.
     std::vector<std::optional<std::u16string>> formulas;

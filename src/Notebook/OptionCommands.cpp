@@ -59,12 +59,19 @@ bool isOnOrOff(CommandOrOption option)
 struct UsualSizes
 {
     CommandOrOption option;
-    double plain;
     std::initializer_list<double> sizes;
 };
 constexpr UsualSizes SteppedSizes[] = {
-    {CommandOrOption::FontSize, 12, {9, 10, 11, 12, 14, 16, 18, 24, 36, 48, 72}},
-    {CommandOrOption::Magnification, 1, {0.5, 0.75, 1, 1.25, 1.5, 2, 3}}};
+    {CommandOrOption::FontSize, {9, 10, 11, 12, 14, 16, 18, 24, 36, 48, 72}},
+    {CommandOrOption::Magnification, {0.5, 0.75, 1, 1.25, 1.5, 2, 3}}};
+
+// Null for any command but Larger and Smaller.
+UsualSizes const* steppedSizes(CommandRecord const& record)
+{
+    const bool isStep = record.argument && (record.keyword() == "Larger" || record.keyword() == "Smaller");
+    auto const* const sizes = std::ranges::find(SteppedSizes, record.command, &UsualSizes::option);
+    return isStep && sizes != std::end(SteppedSizes) ? sizes : nullptr;
+}
 
 double steppedSize(std::initializer_list<double> const& sizes, double size, bool isLarger)
 {
@@ -115,10 +122,10 @@ ExprRef valueFor(Notebook& notebook, CommandRecord const& record)
         return nullptr;
     if (CommandValueClass(record.command) == OptionClass::BitSet && record.argument->text())
         return withKeywordTurned(present, record.argument->text());
-    if (auto const* const stepped = std::ranges::find(SteppedSizes, record.command, &UsualSizes::option);
-        stepped != std::end(SteppedSizes) && (word == "Larger" || word == "Smaller"))
-        return MakeRealExpr(
-            steppedSize(stepped->sizes, present ? present->realValue() : stepped->plain, word == "Larger"));
+    if (UsualSizes const* const stepped = styles.empty() ? nullptr : steppedSizes(record)) {
+        ExprObject const* const size = writtenValue(styles.front(), record.command);
+        return MakeRealExpr(steppedSize(stepped->sizes, size ? size->realValue() : 0, word == "Larger"));
+    }
     if (present && record.argument == present)
         if (ExprRef plain = plainValueOf(record.command))
             return plain;
@@ -174,6 +181,12 @@ bool setOption(Notebook& notebook, CommandRecord const& command)
                                              record.argument.get()));
         return true;
     }
+    if (UsualSizes const* const stepped = steppedSizes(record);
+        stepped && record.command == CommandOrOption::FontSize && record.scope == OptionScope::Selection &&
+        StepSelectedSizes(notebook, [&](double size) {
+            return steppedSize(stepped->sizes, size, record.keyword() == "Larger");
+        }))
+        return true;
     const bool isColor =
         record.command == CommandOrOption::FontColor || record.command == CommandOrOption::Background;
     if (record.argument || !isColor)

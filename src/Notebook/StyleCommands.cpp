@@ -287,6 +287,67 @@ static bool isPartSelected(Notebook const& notebook)
     return notebook.selection.content && !notebook.selection.content->range().isCaret();
 }
 
+namespace {
+
+double fontSizeOf(CellStyle const* style)
+{
+    OptionValue const* const size = CellStyleOptionValue(style, CommandOrOption::FontSize);
+    return size && size->written() ? size->written()->realValue() : 0;
+}
+
+CellStyle* withFontSize(CellStyle* style, Notebook& notebook, double size)
+{
+    return withOption(style, notebook, CommandOrOption::FontSize, MakeRealExpr(size).get());
+}
+
+// Of a text those stretches of the selection that the function means, of a formula all of it.
+void stepSizes(CellContent& content, ContentSelection& selection, Notebook& notebook, SizeStep const& step,
+               std::function<bool(TextRun const&)> const& isMeant)
+{
+    const ContentSelection::Range all = selection.range();
+    std::vector<ContentSelection::Range> parts;
+    if (StyledText const* const text = content.styledText()) {
+        FormatRuns const& runs = text->runs();
+        for (int i = runs.indexAt(all.start); i < runs.count() && runs[i].start < all.end; ++i)
+            if (isMeant(runs[i]))
+                parts.push_back({std::max(all.start, runs[i].start), std::min(all.end, runs.endOf(i))});
+    } else
+        parts.push_back(all);
+    const auto select = [&](ContentSelection::Range const& part) {
+        if (part.start != selection.range().start || part.end != selection.range().end)
+            content.select(selection, part.start, part.end);
+    };
+    for (ContentSelection::Range const& part : parts) {
+        select(part);
+        double size = 0;
+        content.forEachSelectedStyle(selection,
+                                     [&](CellStyle* style) { size = size ? size : fontSizeOf(style); });
+        content.applyStyle(selection,
+                           withFontSize(CellStyleWithNothingSet(GetBaseCellStyle()), notebook, step(size)),
+                           nullptr);
+    }
+    select(all);
+}
+
+// Words with a size of their own keep a size of their own.
+void stepSizesOfWords(CellListEdit& edit, Cell& cell, SizeStep const& step, CellStyle const* size)
+{
+    const CellOwner changed = DuplicateUnchanged(cell, cell.notebook());
+    {
+        const CellScope scope(*changed);
+        CellContent& content = scope.shown();
+        const std::unique_ptr<ContentSelection> all = content.makeSelection();
+        content.select(*all, 0, content.length());
+        stepSizes(content, *all, cell.notebook(), step, [size](TextRun const& run) {
+            return run.style && CellStyleWithoutOptions(run.style, size) != run.style;
+        });
+    }
+    LetGoOfStoredText(*changed);
+    edit.setContent(cell, ParseStringToExpr(WriteCellText(*changed))->part(1));
+}
+
+}
+
 static bool changeInScope(Notebook& notebook, OptionScope scope, StyleChange const& change)
 {
     switch (scope) {
@@ -350,6 +411,32 @@ bool SetOptionInScope(Notebook& notebook, OptionScope scope, CommandOrOption opt
     return scope == OptionScope::Selection && IsFontOption(option)
                ? changeFonts(notebook, {&option, 1}, change)
                : changeInScope(notebook, scope, change);
+}
+
+bool StepSelectedSizes(Notebook& notebook, SizeStep const& step)
+{
+    if (isPartSelected(notebook))
+        return IsSelectionProtected(notebook, SelectionChange::Edit) ||
+               EditCell(*notebook.selection.anchorCell, UndoType::Single,
+                        [&](CellContent& content, ContentSelection& selection) {
+                            stepSizes(content, selection, notebook, step,
+                                      [](TextRun const&) { return true; });
+                            return true;
+                        });
+    if (!SelectionIsCellRange(notebook))
+        return false;
+    if (IsSelectionProtected(notebook, SelectionChange::Edit))
+        return true;
+    constexpr CommandOrOption option = CommandOrOption::FontSize;
+    CellStyle const* const size = styleThatSets({&option, 1});
+    CellListEdit edit(notebook);
+    for (Cell* const cell : SelectedCells(notebook)) {
+        const double stepped = step(fontSizeOf(cell->style()));
+        if (hasOtherWords(*cell, size))
+            stepSizesOfWords(edit, *cell, step, size);
+        edit.setStyle(*cell, cell->styleName, withFontSize(cell->ownStyle(), notebook, stepped));
+    }
+    return true;
 }
 
 bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const CommandOrOption> options)

@@ -5,6 +5,7 @@
 #include "Expressions/ExprObject.h"
 #include "Options/GlobalStyles.h"
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -16,6 +17,10 @@ struct Cell;
 // A null value takes the option away, so that the inherited one returns. False, after a message, when nothing
 // of the scope is there.
 bool SetOptionInScope(Notebook& notebook, OptionScope scope, CommandOrOption option, ExprObject const* value);
+// Each cell and each stretch of words that is selected goes on from its own size. False where none is, but a
+// caret or a gap.
+using SizeStep = std::function<double(double size)>;
+bool StepSelectedSizes(Notebook& notebook, SizeStep const& step);
 // The same for several, as one change.
 bool RemoveOptionsInScope(Notebook& notebook, OptionScope scope, std::span<const CommandOrOption> options);
 // The listed rules take the place of all options that the scope sets itself.

@@ -66,6 +66,7 @@ constexpr DisplayedHead displayedHeads[] = {
     {"Subscript", "SubscriptBox", Contents::Pair, false},
     {"Superscript", "SuperscriptBox", Contents::Pair, false},
     {"HoldForm", "TagBox", Contents::Boxes, false},
+    {"EventHandler", "TagBox", Contents::Boxes, false},
     {"Graphics", "GraphicsBox", Contents::Graphics2D},
     {"Graphics3D", "Graphics3DBox", Contents::Graphics3D},
 };
@@ -458,6 +459,15 @@ ExprRef readButtonBox(ExprObject const* box, ExprFunction const& fromBoxes)
     return MakeFunctionExpr(MakeSymbolExpr("Button"), std::span(arguments));
 }
 
+// EventHandler[x, {"MouseClicked" :> action, …}]; one rule may stand without a list.
+ExprRef makeEventBox(ExprObject const* handler, ExprFunction const& toBoxes)
+{
+    std::vector<ExprRef> rules = ArgumentsOf(handler);
+    rules.erase(rules.begin());
+    const ExprRef list = rules.size() == 1 && rules[0]->isList() ? rules[0] : MakeListExpr(std::span(rules));
+    return MakeFunctionExpr("TagBox", toBoxes(handler->part(1)), MakeFunctionExpr("EventHandlerTag", list));
+}
+
 // Behind locators, variables or what has a tip something stands, or nothing.
 ExprRef withSecondContent(ExprRef box, ExprFunction const& convert)
 {
@@ -698,6 +708,8 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return makeRow(expression, toBoxes);
     if (row->head == "HoldForm")
         return MakeFunctionExpr("TagBox", toBoxes(expression->part(1)), expression->head());
+    if (row->head == "EventHandler")
+        return makeEventBox(expression, toBoxes);
     if (row->contents == Contents::Pair)
         return expression->length() != 2
                    ? nullptr

@@ -6,6 +6,7 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/PlotOptions.h"
@@ -61,13 +62,25 @@ ExprRef message(ExprObject const* call, EvaluationData&)
     return Symbol::Null;
 }
 
-template <bool asText>
+ExprRef inputString(ExprObject const* call, EvaluationData&)
+{
+    return Kernel::running().ask("InputStringPacket", {MakeStringExpr(outputText(call))});
+}
+
+// Whoever answers with what can't be read is asked again, and sees where the fault is.
 ExprRef input(ExprObject const* call, EvaluationData&)
 {
     Kernel& kernel = Kernel::running();
-    const ExprRef answer =
-        kernel.ask(asText ? "InputStringPacket" : "InputPacket", {MakeStringExpr(outputText(call))});
-    return asText ? answer : Evaluate(MakeFunctionExpr("ToExpression", answer).get());
+    for (;;) {
+        const ExprRef answer = kernel.ask("InputPacket", {MakeStringExpr(outputText(call))});
+        try {
+            ReadInput(answer.get());
+        } catch (SyntaxFault const& fault) {
+            kernel.send("SyntaxPacket", {MakeIntegerExpr(fault.position)});
+            continue;
+        }
+        return Evaluate(MakeFunctionExpr("ToExpression", answer).get());
+    }
 }
 
 ExprRef dialog(ExprObject const*, EvaluationData&)
@@ -214,8 +227,8 @@ ExprRef insertCallForm(ExprObject const* call, EvaluationData&)
 constexpr FunctionRow rows[] = {
     {"Print", print},
     {"Message", message, true},
-    {"Input", input<false>},
-    {"InputString", input<true>},
+    {"Input", input},
+    {"InputString", inputString},
     {"Dialog", dialog},
     {"FrontEndExecute", callFrontEnd, true},
     {"Synaptor`CallFrontEnd", callFrontEnd, true},

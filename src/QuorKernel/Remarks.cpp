@@ -492,8 +492,9 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
             "Each variable needs a range or a list of values: Manipulate[x^2 + a, {x, 0, 10}, {a, {1, 2}}]."};
     if (isCalculation(value) && joinsConditions(value))
         return remarkOnConditions();
-    // What is wrong inside explains what is wrong around it.
-    for (int i = 1; i <= value->length(); ++i)
+    // What is wrong inside explains what is wrong around it. The right side of a :> waits.
+    const int last = value->isCallOf(Symbol::RuleDelayed, 2) ? 1 : value->length();
+    for (int i = 1; i <= last; ++i)
         if (std::optional<Remark> remark = RemarkOn(value->part(i)))
             return remark;
     return remarkOnCall(value);

@@ -4,6 +4,7 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
 #include "Cells/CellContent.h"
+#include "Cells/CellPath.h"
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Cells/InlineCell.h"
@@ -53,20 +54,83 @@ ControlPoint pointOn(ControlBox const& control, Cell const& cell, Point point, i
             now.location, window ? window->magnification() : 1};
 }
 
-// What a control sets of the document itself can be taken back. What stands behind a Dynamic has changed
-// elsewhere, and whoever keeps it hears of it before anything else happens.
+// Whoever keeps the value hears of it before anything else happens.
+void awaitValuesOf(Cell& cell)
+{
+    NoLoopScope::afterwards([operated = LiveRef<Cell>(cell)] {
+        if (operated)
+            GetEvaluationServices().awaitValues(OutermostCell(*operated));
+    });
+}
+
+// What a control has set behind its Dynamic. Another one for the same may stand there when it is taken back.
+class ValueStep final : public UndoStep
+{
+public:
+    ValueStep(Cell& cell, ControlBox const& control)
+        : place(cell), written(control.value()->written()), value(control.value()->value())
+    {}
+
+    void exchange() override
+    {
+        Cell& cell = *place.find();
+        const CellScope scope(cell);
+        ControlBox* const control = find(scope.shown());
+        if (!control)
+            return;
+        const ExprRef now(control->value()->value());
+        control->setValue(std::exchange(value, now));
+        awaitValuesOf(cell);
+    }
+    bool hasChange() const override
+    {
+        Cell* const cell = place.find();
+        ControlBox const* const control = cell ? find(CellScope(*cell).shown()) : nullptr;
+        return control && control->value()->value() != value;
+    }
+    bool isPossible() const override
+    {
+        Cell* const cell = place.find();
+        return cell && find(CellScope(*cell).shown());
+    }
+    std::size_t bytes() const override { return sizeof(*this); }
+
+private:
+    ControlBox* find(CellContent const& content) const
+    {
+        Box* const root = content.boxTree();
+        return root ? AsControl(FindInTree(root,
+                                           [this](Box& box) {
+                                               ControlBox const* const control = AsControl(&box);
+                                               return control && control->value()->hasValue() &&
+                                                      control->value()->written() == written;
+                                           }))
+                    : nullptr;
+    }
+
+    CellPath const place;
+    ExprRef const written;
+    ExprRef value;
+};
+
 template <class Action>
 void operate(Cell& cell, ControlBox const& control, Action const& action)
 {
     if (!control.hasValueOfItsOwn() || control.isButton()) {
         if (InnermostModuleAround(&control)) // whose variables are saved with the cell
             NoteChosenValue(cell.notebook());
-        cell.notebook().changes().endRun(); // what is typed next is another step
-        action();
-        return NoLoopScope::afterwards([operated = LiveRef<Cell>(cell)] {
-            if (operated)
-                GetEvaluationServices().awaitValues(OutermostCell(*operated));
-        });
+        // What plays goes on by itself.
+        const bool canTakeBack =
+            !control.isButton() && !control.is(BoxTypeNumber::AnimatorBox) && control.value()->hasValue();
+        if (canTakeBack) {
+            const UndoScope undo(cell.notebook().changes(), UndoType::Moving, cell.number,
+                                 [&] { return std::make_unique<ValueStep>(cell, control); });
+            action();
+        } else {
+            cell.notebook().changes().endRun(); // what is typed next is another step
+            action();
+        }
+        return awaitValuesOf(cell);
     }
     AdjustCell(
         cell, [&] { return CellScope(cell).shown().recordUndo(); },

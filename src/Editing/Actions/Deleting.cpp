@@ -6,6 +6,8 @@
 #include "Editing/SelectionDrawing.h"
 #include "Expressions/LexicalClass.h"
 #include "Layout/Formulas/FormulaParts.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 
 namespace {
 
@@ -18,8 +20,29 @@ bool isLastPlaceholder(Selection const& selection)
     return content->isPlaceholder() && selection.left() == 0 && selection.right() == 1;
 }
 
+// Nobody can delete a part of it.
+bool isLocked(Box const& box)
+{
+    const auto hasLockedStyle = [](Box const* each) {
+        return each && each->resolvedStyle && !GetCellStyleBool(each->resolvedStyle, StyleOption::Editable);
+    };
+    return hasLockedStyle(&box) || (box.childCount() == 1 && hasLockedStyle(box.child(0)));
+}
+
+// Whose edge the unit is, if nobody can go on deleting in there: the next key deletes all of it.
+bool selectLocked(Selection& selection, Selection unit)
+{
+    Box* const around = unit.computeSelectedBox();
+    if (!around || !isLocked(*around))
+        return false;
+    HideSelection(selection);
+    selection.selectBox(around, false);
+    SelectionShow(selection);
+    return true;
+}
+
 // The boxes may select a structure and not delete it. The caret then goes into it, unless that is a
-// placeholder or a graphic, which the next key deletes.
+// placeholder, a graphic or what can't be edited, which the next key deletes.
 void enterWhatStayed(Selection& selection)
 {
     if (selection.type <= GraphicsBoxRange)
@@ -134,8 +157,9 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowsCaret, int)
         selection = caret;
         return 1;
     }
-    CommitEdit(selection, nullptr);
-    enterWhatStayed(selection);
+    const Selection unit = selection;
+    if (CommitEdit(selection, nullptr) || !selectLocked(selection, unit))
+        enterWhatStayed(selection);
     return 1;
 }
 
@@ -176,8 +200,11 @@ int DeleteByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
         const Selection before = selection;
         if (!selection.isRange() && !selectUnit(selection, unit, isForward))
             break;
+        const Selection unit = selection;
         if (CommitEdit(selection, nullptr))
             continue;
+        if (selectLocked(selection, unit))
+            break;
         // Where a structure begins or ends there is nothing to delete: the caret goes on into it.
         if (selection.isCaret() && selection.left() == before.left()) {
             if (isForward)

@@ -1,6 +1,8 @@
 #include "Graphics/Coordinates/MovedCoordinates.h"
 
+#include "Boxes/CellServices.h"
 #include "Boxes/CoordinateFrames.h"
+#include "Controls/DynamicModuleBox.h"
 #include "Expressions/MakeExpr.h"
 #include "Options/CommandNumbers.h"
 #include "Options/EvaluationContext.h"
@@ -169,7 +171,8 @@ void SetMovedVariables(Box& owner, std::vector<MovedVariable> const& variables)
         OptionValueRef value = MakeOptionValue(context, each.dynamic.get(), request);
         OptionChange change;
         change.throughDynamic = true;
-        if (value)
-            SetOptionValue(context, value, value->option(), each.value.get(), change);
+        if (value && SetOptionValue(context, value, value->option(), each.value.get(), change) &&
+            IsKeptAsAnswer(owner, *each.dynamic))
+            GetCellServices().contentEdited(Place::current());
     }
 }

@@ -47,6 +47,8 @@ void returnValue(PacketCall& call)
     }
     value = ValueForObject(*object, ControlBox::OwnValue, std::move(value),
                            call.task ? call.task->chosenValues : 0);
+    if (call.task && call.task->isOutdated)
+        return;
     if (ControlBox* const control = AsControl(object->box))
         control->takeAnswer(ControlBox::OwnValue, value.get(), isSettled);
     CellChanged(*object->cell(), CellChange::Layout);

@@ -148,10 +148,11 @@ ExprRef wrapped(Question const& question, double seconds, Kernel const& kernel)
         inner = withoutDynamics(std::move(inner));
     if (question.isNumeric)
         inner = MakeFunctionExpr("N", std::move(inner));
+    // The module tells what was read and set also where the time was too short.
+    inner = MakeFunctionExpr("TimeConstrained", std::move(inner), MakeRealExpr(seconds));
     NumberedObject const* const object = FindNumberedObject(question.object);
     if (object)
         inner = inModule(*object, question, std::move(inner), kernel);
-    inner = MakeFunctionExpr("TimeConstrained", std::move(inner), MakeRealExpr(seconds));
     auto const* const shown = object ? dynamic_cast<DynamicBox const*>(object->box) : nullptr;
     if (shown && question.valueNumber == ControlBox::OwnValue)
         inner = shown->refreshed(std::move(inner));
@@ -256,35 +257,18 @@ ExprRef ask(Question const& question, KernelRef kernel, LivePlace const& place)
                : nullptr;
 }
 
-bool answerAtOnce(Question const& question)
-{
-    NumberedObject const* const object = FindNumberedObject(question.object);
-    if (!object || !DynamicUpdatingOn(nullptr))
-        return false;
-    const KernelRef kernel = kernelFor(*object, Launch::IfNeeded);
-    const ExprRef reply = ask(question, kernel, placeOf(*object));
-    if (!reply) {
-        explainSilence(kernel);
-        return false;
-    }
-    Answer answer = read(question, reply);
-    std::erase_if(questions().answered, [&](Answer const& old) { return old.question.isSame(question); });
-    questions().answered.push_back(std::move(answer));
-    ShowValueAnew({question.object, question.valueNumber});
-    return true;
-}
-
 // Written when its turn comes: with the variables that there are then.
 TaskContent contentFor(Question const& question)
 {
     return [question](Kernel& kernel, SYLink* link) {
         constexpr double unlimited = 1e7;
-        const ExprRef call = FindNumberedObject(question.object)
-                                 ? MakeFunctionExpr("FrontEnd`AsynchronousDynamicEvaluate",
-                                                    WithEarlierValues(wrapped(question, unlimited, kernel),
-                                                                      *kernel.currentTask()),
-                                                    MakeIntegerExpr(question.object))
-                                 : ExprRef(Symbol::Null);
+        KernelTask const& task = *kernel.currentTask();
+        const ExprRef call =
+            FindNumberedObject(question.object) && !task.isOutdated
+                ? MakeFunctionExpr("FrontEnd`AsynchronousDynamicEvaluate",
+                                   WithEarlierValues(wrapped(question, unlimited, kernel), task),
+                                   MakeIntegerExpr(question.object))
+                : ExprRef(Symbol::Null);
         SYPutFunction(link, "EvaluatePacket", 1);
         call->putToLink(link);
     };
@@ -310,6 +294,7 @@ void queueOnKernel(Question question, bool isUsersAct = false)
         return;
     if (KernelTask* const queued = isUsersAct ? nullptr : findQueued(*kernel, question.object)) {
         queued->content = contentFor(question);
+        queued->isOutdated = false;
         return;
     }
     const ObjectScope place(*object);
@@ -325,6 +310,40 @@ void queueOnKernel(Question question, bool isUsersAct = false)
         task->notebookMark.emplace(*object->notebook());
     task->content = contentFor(question);
     QueueTask(*kernel, std::move(task));
+}
+
+// What the kernel still works out for the box is older than this answer. What has run out of time is worked
+// out without a limit, while the user goes on.
+void settleEarlier(Answer const& answer, KernelRef kernel)
+{
+    Question const& question = answer.question;
+    NumberedObject const* const object = FindNumberedObject(question.object);
+    if (!object || !kernel || question.isOnce || question.valueNumber != ControlBox::OwnValue)
+        return;
+    ForEachTask(kernel->root, [&](KernelTask& task) {
+        task.isOutdated |= task.object == question.object && !task.isInTurn;
+    });
+    if (answer.value == Symbol::Aborted && !object->notebook()->isCopy)
+        queueOnKernel(question);
+}
+
+bool answerAtOnce(Question const& question)
+{
+    NumberedObject const* const object = FindNumberedObject(question.object);
+    if (!object || !DynamicUpdatingOn(nullptr))
+        return false;
+    const KernelRef kernel = kernelFor(*object, Launch::IfNeeded);
+    const ExprRef reply = ask(question, kernel, placeOf(*object));
+    if (!reply) {
+        explainSilence(kernel);
+        return false;
+    }
+    Answer answer = read(question, reply);
+    settleEarlier(answer, kernel);
+    std::erase_if(questions().answered, [&](Answer const& old) { return old.question.isSame(question); });
+    questions().answered.push_back(std::move(answer));
+    ShowValueAnew({question.object, question.valueNumber});
+    return true;
 }
 
 ExprRef inKernelSymbols(NumberedObject const& object, ExprRef expression)
@@ -473,12 +492,8 @@ ExprRef KernelValues::evaluateInKernel(EvaluationData& data, ExprObject const* e
     EvaluationContext& context = *data.context;
     if (!DynamicUpdatingOn(styleAt(context)))
         return Symbol::Aborted;
-    if (!mayRun(data, expression)) {
-        EvaluationData alone = data;
-        alone.kernel = false;
-        return IsAnsweredInFrontEnd(expression, alone) ? EvaluateInFrontEnd(expression, alone)
-                                                       : ExprRef(expression);
-    }
+    if (!mayRun(data, expression))
+        return DynamicServices::evaluateInKernel(data, expression);
     NumberedObject const* const object = NumberedObjectAt(context.place());
     constexpr int synchronous = 1;
     const bool isChoice = object && object->notebook() && (data.isAct || data.trusted);

@@ -2,6 +2,8 @@
 
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
+#include "Expressions/FrontEndServices.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/NotebookScanner.h"
@@ -153,6 +155,10 @@ bool Clipboard::setPieceFromText(std::string_view text)
 
 bool Clipboard::setExpression(ExprObject const* expression)
 {
+    // A box alone is one of a formula.
+    if (char const* const name = expression->isAtom() ? nullptr : expression->head()->text();
+        name && std::string_view(name).ends_with("Box") && GetFrontEndServices().isBoxName(name))
+        return setExpression(MakeFunctionExpr("BoxData", ExprRef(expression)).get());
     const int count = expression->isList() ? expression->length() : 0;
     ExprObject const* const first = count > 0 ? expression->part(1) : expression;
     const bool isCells = first->hasHead("Cell");

@@ -11,7 +11,7 @@ void SetGlobalDynamicUpdating(bool isOn);
 bool DynamicUpdatingSuspended();
 void SuspendDynamicUpdating(bool suspend);
 
-// The value of $ControlActive: a control is being dragged, or was used a moment ago.
+// The value of $ControlActive: a control is being dragged, was used a moment ago, or plays.
 bool ControlActiveState();
 int* ControlActiveTrigger();
 void SetControlDraggingFlag(bool isDragging);

@@ -432,8 +432,11 @@ int DesktopMenu::popUpAtPoint(Point const& point, DesktopWindow* window, int mar
     toolkit_->chosen = nullptr;
     Item const* const marked = find(markedItem);
     QAction* const first = !marked ? nullptr : marked->painted ? marked->painted : marked->action;
-    // From there the keys go on.
+    // From there the keys go on. A menu that a click opens forgets it while it comes up.
     toolkit_->menu.setActiveAction(first);
+    if (first)
+        QMetaObject::invokeMethod(
+            first, [&menu = toolkit_->menu, first] { menu.setActiveAction(first); }, Qt::QueuedConnection);
     std::optional<TypedLetters> letters;
     if (toolkit_->hasLetters)
         letters.emplace(toolkit_->menu);

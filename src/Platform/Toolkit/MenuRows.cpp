@@ -114,7 +114,7 @@ private:
 
 MenuRows::MenuRows(QWidget& window, std::vector<QMenu*> menus)
     : QWidget(&window), menus_(std::move(menus)), rows_{new Row(*this)},
-      edge_(new TopEdge(window, [this] { raise(); }))
+      edge_(new TopEdge(window, [this] { showForPointer(); }))
 {
     rows_.front()->setMenus(menus_);
 }
@@ -132,6 +132,14 @@ void MenuRows::setBehindContent(bool isBehind)
     raise();
     if (isBehind)
         QTimer::singleShot(3s, this, &MenuRows::goBehind); // the user has seen where they are
+}
+
+// The pointer may be past them already, and never leave them.
+void MenuRows::showForPointer()
+{
+    using namespace std::chrono_literals;
+    raise();
+    QTimer::singleShot(500ms, this, &MenuRows::goBehind);
 }
 
 void MenuRows::goBehindSoon()

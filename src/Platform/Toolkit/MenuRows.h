@@ -35,6 +35,7 @@ private:
     Row* beside(Row const& row, int direction) const;
 
     void goBehind();
+    void showForPointer();
     void goBehindSoon();
 
     const std::vector<QMenu*> menus_;

@@ -477,8 +477,20 @@ private:
     ReadableSurroundings around; // when a reader has last heard of it
 };
 
-QAccessibleInterface* readerOf(QString const&, QObject* object)
+// The toolkit takes a window that is no class of its own for mere layout, which readers pass over.
+QAccessibleInterface* readerOfWindow(QWidget* widget)
 {
+    const Qt::WindowType type = widget->windowType();
+    const bool isDialog = type == Qt::Dialog || type == Qt::Sheet;
+    return isDialog || type == Qt::Window || type == Qt::Tool
+               ? new QAccessibleWidget(widget, isDialog ? QAccessible::Dialog : QAccessible::Window)
+               : nullptr;
+}
+
+QAccessibleInterface* readerOf(QString const& className, QObject* object)
+{
+    if (className == QLatin1String("QWidget") && static_cast<QWidget*>(object)->isWindow())
+        return readerOfWindow(static_cast<QWidget*>(object));
     auto* const widget = dynamic_cast<ViewWidget*>(object);
     const bool hasText = widget && widget->view() && !widget->view()->readableText().name.isEmpty();
     return hasText ? new ReadableView(widget) : nullptr;

@@ -52,6 +52,7 @@ void WindowChrome::setToolbar(DesktopWindow* window, CountedRef<DesktopToolbar> 
         return;
     toolbar_->attach(window);
     toolbar_->toolkitToolbar()->setParent(&window_);
+    toolbar_->toolkitToolbar()->setAutoFillBackground(true); // menus may wait behind it
     toolbar_->toolkitToolbar()->show();
 }
 
