@@ -535,7 +535,8 @@ bool IsKeptAsAnswer(Box const& box, ExprObject const& dynamic)
 {
     DynamicModuleBox const* const module = InnermostModuleAround(&box);
     if (!module || !box.resolvedStyle || dynamic.length() == 0 ||
-        GetCellStyleInt(box.resolvedStyle, StyleOption::VariableChangesAreEdits) == OptionCode::False)
+        GetCellStyleKeyword<Decision>(box.resolvedStyle, StyleOption::VariableChangesAreEdits) ==
+            Decision::False)
         return false;
     return std::ranges::any_of(module->allVariables(), [&](DynamicModuleBox::Variable const& variable) {
         return dynamic.part(1)->contains(variable.symbol.get());

@@ -25,6 +25,7 @@
 #include "Notebook/SelectionProtection.h"
 #include "Notebook/ShownNumbers.h"
 #include "Notebook/StyleDefinitions.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"

@@ -5,13 +5,13 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "QuorKernel/CallForms.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
-#include "QuorKernel/Temporarily.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,8 +1,8 @@
 #include "QuorKernel/Functions.h"
 
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "QuorKernel/Kernel.h"
-#include "QuorKernel/Temporarily.h"
 
 #include <algorithm>
 #include <map>
