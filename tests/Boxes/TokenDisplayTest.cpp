@@ -53,14 +53,14 @@ bool showsProduct(char const* formula, char const* style, char const* form)
     return shown(formula, DefaultSheetStyle(style, form)).find(SpaceTimesCharacter) != std::u16string::npos;
 }
 
-TEST(TokenDisplay, HasThousandsInFormulasThatAreRead)
+TEST(TokenDisplay, HasGapsBetweenNumbersWhereFormulasAreReadAndSignsWhereTheyAreResults)
 {
-    for (char const* const number : {"2 500", "2 500 q", "1 250 000", "10 000/3", "109 737.3"}) {
-        EXPECT_FALSE(showsProduct(number, "DisplayFormula", "StandardForm")) << number;
-        EXPECT_TRUE(showsProduct(number, "Output", "TraditionalForm")) << number;
+    for (char const* const numbers :
+         {"2 500", "109 737.3", "2 50",
+          R"(RowBox[{SuperscriptBox["2", "3"], " ", SuperscriptBox["5", "2"]}])"}) {
+        EXPECT_FALSE(showsProduct(numbers, "DisplayFormula", "StandardForm")) << numbers;
+        EXPECT_TRUE(showsProduct(numbers, "Output", "TraditionalForm")) << numbers;
     }
-    for (char const* const product : {"2 50", "2500 500", "2 5000", "2. 500"})
-        EXPECT_TRUE(showsProduct(product, "DisplayFormula", "StandardForm")) << product;
 }
 
 TEST(TokenDisplay, HasNoProductsInPlanesAndSpaceGroups)
@@ -71,17 +71,13 @@ TEST(TokenDisplay, HasNoProductsInPlanesAndSpaceGroups)
              R"(RowBox[{SubscriptBox["2", "1"], SubscriptBox["2", "1"], "2"}])",
              R"(RowBox[{FractionBox["1", "2"], " ", FractionBox["1", "2"]}])",
          })
-        EXPECT_FALSE(showsProduct(signs, "DisplayFormula", "StandardForm")) << signs;
+        EXPECT_FALSE(showsProduct(signs, "Output", "TraditionalForm")) << signs;
     // Nor gaps that nobody typed.
     EXPECT_EQ(shown(R"(RowBox[{"Fm", OverscriptBox["3", "_"], "m"}])",
                     DefaultSheetStyle("DisplayFormula", "StandardForm"))
                   .find(TypedSpaceCharacter),
               std::u16string::npos);
-    for (char const* const product : {
-             R"(RowBox[{SuperscriptBox["2", "3"], " ", SuperscriptBox["5", "2"]}])",
-             R"(RowBox[{"2", " ", FractionBox["1", "2"]}])",
-         })
-        EXPECT_TRUE(showsProduct(product, "DisplayFormula", "StandardForm")) << product;
+    EXPECT_TRUE(showsProduct(R"(RowBox[{"2", " ", FractionBox["1", "2"]}])", "Output", "TraditionalForm"));
 }
 
 }

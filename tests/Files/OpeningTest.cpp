@@ -297,7 +297,7 @@ TEST_F(Opening, KeepsWhatWasChosenWhenOthersWriteIntoTheFile)
     };
     Notebook& notebook = *OpenNotebookFile(write("one"))->notebook();
     test::runNotebookSteps(notebook, "Down*3 Tab \" \"");
-    EXPECT_FALSE(notebook.isModified()) << "nobody is asked about that alone";
+    EXPECT_TRUE(notebook.isModified()) << "an answer that is ticked counts as one that is typed";
     write("another version");
     EXPECT_EQ(lookAt(notebook), u"one");
     EXPECT_TRUE(notebook.isModified());

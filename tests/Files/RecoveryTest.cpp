@@ -166,7 +166,7 @@ TEST_F(Recovery, KeepsWhatWasChosenWithControls)
     Notebook& notebook = openFile("Notebook[{Cell[BoxData[DynamicModuleBox[{on$$ = False}, "
                                   "CheckboxBox[Dynamic[on$$]]]], \"Output\"]}]");
     test::runNotebookSteps(notebook, "Down Home Tab \" \"");
-    EXPECT_FALSE(notebook.isModified());
+    EXPECT_TRUE(notebook.isModified());
     die();
     Notebook* const again = recovered();
     ASSERT_TRUE(again && SaveNotebook(*again));

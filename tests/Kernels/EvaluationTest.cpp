@@ -43,6 +43,7 @@
 #include "Support/Fixtures.h"
 #include "Support/PlainMainLoop.h"
 #include "Support/SilentDisk.h"
+#include "Support/TrustedFolder.h"
 #include "Synaptor/Peers/Descriptor.h"
 #include "Synaptor/Programs.h"
 
@@ -1255,8 +1256,13 @@ TEST(Evaluation, ConvertsOldNotebooksWhileTheUserWaits)
     test::connectKernels();
     const test::TemporaryDirectory folder;
     const std::string old = folder.write("a.qa", "(*^\n:[font = input]\nx/2\n:[font = text]\nWords\n^*)");
-    const std::string made = ConvertVersion2Notebook(old, {}, {.inputToStandardForm = true});
-    EXPECT_EQ(made, folder / "a.nb");
-    const std::string text = test::readFile(made);
-    EXPECT_NE(text.find("FractionBox[\"x\", \"2\"]"), text.npos) << text.substr(0, 2000);
+    const auto converted = [&](char const* name) {
+        const std::string made = ConvertVersion2Notebook(old, folder / name, {.inputToStandardForm = true});
+        EXPECT_EQ(made, folder / name);
+        return test::readFile(made);
+    };
+    EXPECT_NE(converted("others.nb").find("Cell[\"x/2\", \"Input\"]"), std::string::npos)
+        << "what others wrote goes to no kernel unasked";
+    const test::TrustedFolder trusted(folder.path());
+    EXPECT_NE(converted("mine.nb").find("FractionBox[\"x\", \"2\"]"), std::string::npos);
 }

@@ -40,9 +40,12 @@ std::string targetBeside(std::string const& path)
     return target == path || IsSameFile(target, path) ? convertedNameOf(path) : target;
 }
 
-// False when the user stops it.
+// False when the user stops it. Formulas of others stay texts, since they would go to a kernel before anybody
+// has seen them.
 bool convertFormulas(LiveRef<Notebook> const& notebook, OldNotebookSettings const& settings)
 {
+    if (IsFromElsewhere(*notebook))
+        return true;
     std::vector<LiveRef<Cell>> cells;
     for (Cell& cell : notebook->cells) {
         const std::string_view style = cell.styleName ? cell.styleName : "";
