@@ -438,11 +438,22 @@ ExprRef isFree(ExprObject const* call, EvaluationData&)
     return call->part(1)->contains(call->part(2)) ? Symbol::False : Symbol::True;
 }
 
+// |x|, and the determinant of a matrix.
+ExprRef evaluateBars(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() != 1)
+        return nullptr;
+    ExprObject const* const value = call->part(1);
+    const bool isMatrix = value->isList() && value->length() > 0 && value->part(1)->isList();
+    return Evaluate(MakeFunctionExpr(isMatrix ? "Det" : "Abs", ExprRef(value)).get());
+}
+
 constexpr FunctionRow rows[] = {
     {"Plus", add},
     {"Times", multiply, true},
     {"Power", raise},
     {"Mod", entryByEntry<mod>},
+    {"BracketingBar", evaluateBars},
     {"Abs", entryByEntry<applyToNumber<std::fabs, false>>},
     {"Round", entryByEntry<applyToNumber<std::nearbyint, true>>},
     {"Floor", entryByEntry<applyToNumber<std::floor, true>>},

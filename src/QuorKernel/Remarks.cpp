@@ -179,23 +179,11 @@ std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
     return std::nullopt;
 }
 
-// The function of log₂(8) and Log₂[8].
-std::optional<Remark> remarkOnBase(ExprObject const* function)
-{
-    constexpr std::string_view logarithms[] = {"log", "Log"};
-    if (!function->isCallOf("Subscript", 2) || !isOneOf(logarithms, function->part(1)))
-        return std::nullopt;
-    const std::string base = textOf(function->part(2));
-    return Remark{"brackets", "The logarithm to the base " + base + " is written Log[" + base + ", x]."};
-}
-
 // Nobody multiplies equations: solve(x == 2) is a call, too.
 std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEquation)
 {
     if (factor->isCallOf(Symbol::Power, 2)) // sin²(30)
         return remarkOnFactor(factor->part(1), false);
-    if (std::optional<Remark> remark = remarkOnBase(factor))
-        return remark;
     if (!factor->isSymbol())
         return std::nullopt;
     const std::string name = withCapital(factor->text());
@@ -269,8 +257,6 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
                       "paste it into a calculation: columns become a list."};
     if (call->head()->isSymbol() && IsObjectName(call->head()->text()))
         return std::nullopt;
-    if (std::optional<Remark> remark = remarkOnBase(call->head()))
-        return remark;
     const bool isKnown = isKnownHead(call->head());
     if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
         return remark;
