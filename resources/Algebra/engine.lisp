@@ -551,8 +551,10 @@
 
 (defun write-tree (tree stream) (let ((*package* (find-package :names))) (prin1 tree stream)))
 
+; GCL asks for each character that it writes to the standard output whether that is a terminal.
 (defun serve ()
-  (let ((out *standard-output*) (*read-default-float-format* 'double-float) (*print-pretty* nil))
+  (let ((out (or (ignore-errors (open "/dev/stdout" :direction :output :if-exists :append)) *standard-output*)) (*read-default-float-format* 'double-float) (*print-pretty* nil)
+        (*print-length* nil) (*print-level* nil))
     (loop
       (let* ((request (let ((*package* (find-package :names)) (*readtable* *tree-readtable*))
                         (read *standard-input* nil 'end)))
