@@ -44,6 +44,7 @@
 (define |Power| (base exponent)
   (cond ((and (is-matrix base) (integerp exponent)) (matrix-power base exponent))
         ((and (is-matrix base) (eq exponent (variable-of '|T|))) (apply-head '|Transpose| (list base)))
+        ((is-matrix exponent) (apply-head '|MatrixExp| (list (times (logarithm base) exponent))))
         ((and (is-matrix base) (has-variables exponent)) (refuse "whole-number" (from-maxima exponent)))
         ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
         ((and (is-list base) (not (is-list exponent)))

@@ -98,7 +98,8 @@ ExprRef derivativeOf(ExprRef const& function, std::span<ExprRef const> variable)
     if (function->isSymbol() && function != letter) {
         const SymbolValues::Value value = Kernel::running().values.get(function.get());
         if (!value.expression || value.parameters > 0 || value.expression->isCallOf(Symbol::Function))
-            return MakeFunctionExpr(MakeFunctionExpr(MakeFunctionExpr("Derivative", count), function), letter);
+            return MakeFunctionExpr(MakeFunctionExpr(MakeFunctionExpr("Derivative", count), function),
+                                    letter);
     }
     return MakeFunctionExpr("D", function, MakeListExpr(letter, count));
 }
@@ -109,9 +110,9 @@ std::vector<ExprRef> readPlaceOfLimit(ExprObject const* below)
     std::vector<ExprRef> parts = partsOf(below);
     char const* side = nullptr;
     if (const ExprRef last = parts.back(); last->isCallOf("SuperscriptBox", 2)) {
-        side = isToken(last->part(2), u"+")                                      ? "FromAbove"
+        side = isToken(last->part(2), u"+")                                        ? "FromAbove"
                : isToken(last->part(2), u"-") || isToken(last->part(2), u"\u2212") ? "FromBelow"
-                                                                                  : nullptr;
+                                                                                   : nullptr;
         if (side)
             parts.back() = ExprRef(last->part(1));
     }
@@ -141,7 +142,8 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
         });
         return close == boxes.end() ? 1 : std::size_t(close - boxes.begin()) + 1;
     }
-    const bool takesProduct = isLimit(first) || (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());
+    const bool takesProduct =
+        isLimit(first) || (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());
     if (!takesProduct || boxes.size() < 2)
         return 1;
     return std::size_t(std::find_if(boxes.begin() + 2, boxes.end(), endsProduct) - boxes.begin());
@@ -182,8 +184,7 @@ std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box)
     if (!box->isCallOf("FractionBox", 2) || isSignOfIntegral(partsOf(box->part(2)).front().get()))
         return {};
     std::vector<ExprRef> above = partsOf(box->part(1));
-    const std::vector<ExprRef> last =
-        above.size() > 1 ? partsOf(above.back().get()) : std::vector<ExprRef>();
+    const std::vector<ExprRef> last = above.size() > 1 ? partsOf(above.back().get()) : std::vector<ExprRef>();
     if (last.size() == 2) { // f dx, where dx is a row of its own
         above.pop_back();
         above.insert(above.end(), last.begin(), last.end());

@@ -1,4 +1,5 @@
-// Formulas as they stand in books, in two dimensions: |x|, limits, derivatives, and integrals that end with their dx.
+// Formulas as they stand in books, in two dimensions: |x|, limits, derivatives, and integrals that end with
+// their dx.
 #pragma once
 
 #include "Expressions/ExprObject.h"

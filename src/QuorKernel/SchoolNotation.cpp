@@ -56,6 +56,7 @@ constexpr OtherName otherNames[] = {{"acos", "ArcCos"},
                                     {"eigenvects", "Eigenvectors"},
                                     {"evalf", "N"},
                                     {"fact", "Factorial"},
+                                    {"heaviside", "HeavisideTheta"},
                                     {"ilaplace", "InverseLaplaceTransform"},
                                     {"imag", "Im"},
                                     {"int", "Integrate"},
@@ -133,12 +134,15 @@ bool isCallableOperand(std::string_view name, std::span<ExprRef const> operands)
     return index < operands.size() && operands[index]->isCallOf(Symbol::Function);
 }
 
-// Whoever writes y' says that y is a function.
-bool hasDerivative(std::string_view name, std::string_view source)
+// Whoever writes y' says that y is a function, and whoever writes f[x_] makes one.
+bool isMadeFunction(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
-        const std::size_t end = at + name.size(), next = source.find_first_not_of(' ', end);
-        if ((at == 0 || !isInName(source[at - 1])) && next != source.npos && source[next] == '\'')
+        const std::size_t next = source.find_first_not_of(' ', at + name.size());
+        if (next == source.npos || (at > 0 && isInName(source[at - 1])))
+            continue;
+        const std::string_view inside = source.substr(next, source.find(']', next) - next);
+        if (source[next] == '\'' || (source[next] == '[' && inside.find('_') != inside.npos))
             return true;
     }
     return false;
@@ -155,7 +159,7 @@ std::string functionCalled(std::string_view name, std::string_view source, std::
     if (name.empty() || isCallableOperand(name, operands))
         return std::string(name);
     std::string function = FunctionMeantBy(name);
-    return function.empty() && hasDerivative(name, source) ? std::string(name) : function;
+    return function.empty() && isMadeFunction(name, source) ? std::string(name) : function;
 }
 
 // What stands behind the variable in a range: {x, 0, 1}, {x, 5}.
