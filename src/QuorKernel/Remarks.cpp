@@ -442,16 +442,13 @@ std::string WhyUnset(ExprObject const* unset)
     return std::string(unset->text()) + " has no value";
 }
 
-// Of what the algebra has worked out, where letters stand for themselves: in sin 30 and sqroot(4) a function
-// is a factor.
+// Of what the algebra has worked out, where letters stand for themselves: sqroot(4) is a product of two
+// numbers, one of which has no value.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
-    if (formula->isSymbol() && std::strlen(formula->text()) > 1) {
-        if (const std::string function = FunctionMeantBy(formula->text()); !function.empty())
-            return remarkOnSpelling(function);
-        if (Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
-            return Remark{"unknown", TextOnUnknownFunction(formula->text())};
-    }
+    if (formula->isSymbol() && std::strlen(formula->text()) > 1 &&
+        Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
+        return Remark{"unknown", TextOnUnknownFunction(formula->text())};
     for (int i = 1; formula->kind() == ExprKind::Function && i <= formula->length(); ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
@@ -485,6 +482,21 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
     return remarkOnCall(value);
 }
 
+// In sin 30 a function stands before what it is given; in 30 min it is a unit.
+static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product)
+{
+    const std::vector<ExprRef> factors =
+        product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
+    for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
+        const bool isName =
+            isWord(factors[i].get()) && !Kernel::running().values.get(factors[i].get()).expression;
+        const std::string function = isName ? FunctionMeantBy(factors[i]->text()) : std::string();
+        if (!function.empty() && !factors[i + 1]->isCallOf(Symbol::Power, 2))
+            return remarkOnSpelling(function);
+    }
+    return std::nullopt;
+}
+
 std::optional<Remark> RemarkOnInput(ExprObject const* input)
 {
     if (input->isSymbol()) {
@@ -501,6 +513,9 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
         return Remark{"matrix", "This was calculated entry by entry, not as a product or power of matrices." +
                                     std::string(WayToAlgebraSystem)};
     if (std::optional<Remark> remark = remarkOnSign(input))
+        return remark;
+    if (std::optional<Remark> remark =
+            Kernel::running().keepsExact ? remarkOnForgottenBrackets(input) : std::nullopt)
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;
