@@ -15,7 +15,7 @@
     (let ((range (range-of variable)))
       (cond ((is-list (car range)) (setq f (make-list-of (mapcar (lambda (v) (derivative f v 1)) (cdar range)))))
             ((eql (cadr range) 0))
-            ((and (cadr range) (not (integerp (cadr range)))) (refuse "whole" (from-maxima (cadr range))))
+            ((and (cadr range) (not (integerp (cadr range)))) (refuse "whole-number" (from-maxima (cadr range))))
             (t (setq f (derivative f (letter (car range)) (or (cadr range) 1))))))))
 
 (defun derivative (f x times)

@@ -181,9 +181,11 @@
                        $ceiling %round %gamma %erf))
 
 ; Why maxima has given up: nearly always a division by zero.
-(defun reason-of-failure ()
+(defun refuse-failure (head)
   (let ((text (if (and (consp $error) (stringp (cadr $error))) (cadr $error) "")))
-    (if (some (lambda (words) (search words text)) '("ivision by" "undefined" "domain of" "log(0)" "encountered")) "division" "unsure")))
+    (cond ((or (search "number of arg" text) (search "expected" text)) (refuse "arguments" head))
+          ((some (lambda (words) (search words text)) '("ivision by" "undefined" "domain of" "log(0)" "encountered")) (refuse "division"))
+          (t (refuse "unsure")))))
 
 ; What a result only shows, such as 2^3 3^2 5, is a plain value for all that is done with it.
 (defun settled (value)
@@ -194,7 +196,7 @@
 (defun apply-head (head arguments)
   (unless (eq head '|Normal|) (setq arguments (mapcar 'settled arguments)))
   (let ((result (catch 'macsyma-quit (list 'done (applied head arguments)))))
-    (if (and (consp result) (eq (car result) 'done)) (cadr result) (refuse (reason-of-failure)))))
+    (if (and (consp result) (eq (car result) 'done)) (cadr result) (refuse-failure head))))
 
 (defun applied (head arguments)
   (let ((command (get head 'command)) (operator (get head 'operator)))
@@ -549,8 +551,10 @@
 
 (defun write-tree (tree stream) (let ((*package* (find-package :names))) (prin1 tree stream)))
 
+; GCL asks for each character that it writes to the standard output whether that is a terminal.
 (defun serve ()
-  (let ((out *standard-output*) (*read-default-float-format* 'double-float) (*print-pretty* nil))
+  (let ((out (or (ignore-errors (open "/dev/stdout" :direction :output :if-exists :append)) *standard-output*)) (*read-default-float-format* 'double-float) (*print-pretty* nil)
+        (*print-length* nil) (*print-level* nil))
     (loop
       (let* ((request (let ((*package* (find-package :names)) (*readtable* *tree-readtable*))
                         (read *standard-input* nil 'end)))

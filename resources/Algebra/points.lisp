@@ -86,6 +86,8 @@
     (($ceiling %ceiling) (float (ceiling (real-argument (cadr e))) 1d0))
     (($min %min) (reduce 'min (mapcar 'real-argument (cdr e))))
     (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
+    ; Beyond any number, below a line it is nothing.
+    (mfactorial (if (> (real-argument (cadr e)) 170) 1d305 (calculate-special e)))
     (%cot (/ 1 (cl:tan (calculate (cadr e)))))
     (%sec (/ 1 (cos (calculate (cadr e)))))
     (%csc (/ 1 (sin (calculate (cadr e)))))

@@ -1,6 +1,8 @@
 ; Numbers, and formulas that are written otherwise.
 (in-package :maxima)
 
+(know-name '|T|)
+
 ; Products and powers. A matrix is a list of rows of the same length, and is multiplied as one.
 
 (defun is-matrix (value)
@@ -41,6 +43,9 @@
         (times (product-of-all (remove-if 'is-list factors)) (reduce 'dot lists)))))
 (define |Power| (base exponent)
   (cond ((and (is-matrix base) (integerp exponent)) (matrix-power base exponent))
+        ((and (is-matrix base) (eq exponent (variable-of '|T|))) (apply-head '|Transpose| (list base)))
+        ((is-matrix exponent) (apply-head '|MatrixExp| (list (times (logarithm base) exponent))))
+        ((and (is-matrix base) (has-variables exponent)) (refuse "whole-number" (from-maxima exponent)))
         ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))
@@ -76,7 +81,7 @@
 ; The real root, also of negative numbers.
 (define |Surd| (x n)
   (let ((root (lambda (positive) (apply-head '|Power| (list positive (number-of (/ 1 n)))))) (size (real-at x)))
-    (when (or (eql n 0) (not (integerp n))) (refuse "whole" (from-maxima n)))
+    (when (or (eql n 0) (not (integerp n))) (refuse "whole-number" (from-maxima n)))
     (cond ((evenp n) (if (and size (< size 0)) (refuse "nosolution-real") (funcall root x)))
           (size (if (< size 0) (times -1 (funcall root (times -1 x))) (funcall root x)))
           (t (times (call-of '%signum x) (funcall root (call-of 'mabs x)))))))
@@ -134,7 +139,7 @@
 
 ; Whole numbers.
 
-(defun whole (x) (if (integerp x) x (refuse "whole" (from-maxima x))))
+(defun whole (x) (if (integerp x) x (refuse "whole-number" (from-maxima x))))
 (define |FactorialPower| (n k) (product-of-all (loop for i from 0 below (whole k) collect (difference n i))))
 (define |GCD| (&rest numbers) (reduce (if (every 'integerp numbers) 'cl:gcd '$gcd) numbers))
 (define |LCM| (&rest numbers) (reduce 'lcm (mapcar 'whole numbers)))

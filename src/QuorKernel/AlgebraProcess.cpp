@@ -152,8 +152,8 @@ private:
         if (token.find_first_of(".eE") == token.npos)
             return MakeNumberExpr(token);
         double value = 0;
-        std::from_chars(token.data(), token.data() + token.size(), value);
-        return MakeRealExpr(value);
+        const auto [end, error] = std::from_chars(token.data(), token.data() + token.size(), value);
+        return error == std::errc() && end == token.end() ? MakeRealExpr(value) : ExprRef();
     }
 
     std::string_view text;

@@ -11,6 +11,7 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/MathNotation.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/SchoolNotation.h"
@@ -24,6 +25,7 @@
 
 namespace {
 
+constexpr std::string_view integralSign = "\u222B";
 constexpr std::string_view shortNameMark = "\uF764";
 
 // Heads that the reader makes of operators this kernel has no meaning for.
@@ -91,9 +93,13 @@ constexpr OtherSign otherSigns[] = {
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
     auto const* const other = std::ranges::find(otherSigns, what, &OtherSign::sign);
-    throw SyntaxFault{positionOf(what, source), "The calculator knows no \"" +
-                                                    UnicodeToLinkText(FromUTF8(what)) + "\"." +
-                                                    (other == std::end(otherSigns) ? "" : other->wayOn)};
+    const std::string_view wayOn = other == std::end(otherSigns) ? "" : other->wayOn;
+    const bool isThere = wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
+    throw SyntaxFault{positionOf(what, source), isThere && what == integralSign
+                                                    ? "An integral ends with its dx."
+                                                    : "The calculator knows no \"" +
+                                                          UnicodeToLinkText(FromUTF8(what)) + "\"." +
+                                                          std::string(isThere ? "" : wayOn)};
 }
 
 // The reader of text takes the operators that are characters of their own for names.
@@ -635,9 +641,10 @@ struct Sign
     std::u16string_view sign, code;
 };
 constexpr Sign operatorSigns[] = {
-    {u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u00F7", u"/"},  {u"\u2013", u"-"},  {u"\u2264", u"<="},
-    {u"\u2265", u">="}, {u"\u2260", u"!="}, {u"\u2227", u"&&"}, {u"\u2228", u"||"}, {u"\u00AC", u"!"},
-    {u"\u2019", u"'"},  {u"\uF3A3", u"\n"}}; // the break between typed lines
+    {u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u00F7", u"/"},  {u"\u2013", u"-"},
+    {u"\u2264", u"<="}, {u"\u2265", u">="}, {u"\u2260", u"!="}, {u"\u2227", u"&&"},
+    {u"\u2228", u"||"}, {u"\u00AC", u"!"},  {u"\u2019", u"'"},  {u"\u2032", u"'"},
+    {u"\u2033", u"''"}, {u"\u2192", u"->"}, {u"\uF3A3", u"\n"}}; // the break between typed lines
 constexpr Sign fractionSigns[] = {{u"¼", u".25"},
                                   {u"½", u".5"},
                                   {u"¾", u".75"},
@@ -690,19 +697,17 @@ ExprObject const* firstToken(ExprObject const* box)
     return box->isString() ? box : nullptr;
 }
 
-// The d of integrals and derivatives. Without algebra it is refused where it stands.
-bool isDifferential(ExprObject const* box)
-{
-    return box->isCallOf("TagBox", 2) && box->part(2)->isString() &&
-           std::string_view(box->text(2)) == "Differential" && Kernel::running().algebra.isInstalled();
-}
-
 // An integral from here to there.
 bool hasLimits(ExprObject const* box)
 {
     return (box->isCallOf("SubsuperscriptBox", 3) || box->isCallOf("UnderoverscriptBox", 3)) &&
            box->part(1)->isString() && LinkTextToUnicode(box->text(1)) == u"\u222B" &&
            Kernel::running().algebra.isInstalled();
+}
+
+bool isPrimes(ExprObject const* box)
+{
+    return box->isString() && textOfToken(box).find_first_not_of('\'') == std::string::npos;
 }
 
 // A row is the text of its tokens; any other box is one operand in it.
@@ -718,7 +723,7 @@ public:
             const int characters = int(LinkTextToUnicode(box->text()).size());
             if (token != "\u00B0" || !addDegrees(characters))
                 addToken(token, characters);
-        } else if (isDifferential(box)) {
+        } else if (IsDifferential(box)) {
             addToken("\u2146", 1);
         } else if (hasLimits(box)) {
             addToken("\u222B {", 1);
@@ -729,23 +734,22 @@ public:
         } else if (box->hasHead("BoxData") && box->length() > 0 && box->part(1)->isList()) {
             addLines(box->part(1));
         } else if (isRow(box) && !seriesFunction(box)) {
-            const int length = box->isList() ? box->length() : 1;
-            for (int i = 1; i <= length; ++i)
-                add(box->part(i));
+            if (box->isList())
+                addParts(ArgumentsOf(box));
+            else
+                add(box->part(1));
+        } else if (box->isCallOf("SuperscriptBox", 2) && isPrimes(box->part(2))) {
+            add(box->part(1));
+            add(box->part(2));
+        } else if (const std::vector<ExprRef> parts = QuotientBeforeDifferential(box); !parts.empty()) {
+            for (ExprRef const& part : parts)
+                add(part.get());
         } else {
             if (box->isCallOf("FractionBox", 2) && box->part(1)->isString() && box->part(2)->isString())
                 refuseMixedNumber(text, box->text(1), box->text(2), length);
             if (ExprObject const* const token = firstToken(box))
                 examineBefore(textOfToken(token));
-            const int start = length;
-            addToken(std::string(OperandPrefix) + std::to_string(operands.size()),
-                     int(LinkTextToUnicode(PlainTextOfBoxes(box).c_str()).size()));
-            try {
-                operands.push_back(ReadBoxes(box));
-            } catch (SyntaxFault& fault) {
-                fault.position += start;
-                throw;
-            }
+            addOperand(box, ReadBoxes);
         }
     }
 
@@ -760,6 +764,31 @@ public:
     }
 
 private:
+    void addOperand(ExprObject const* boxes, ExprRef (*read)(ExprObject const*))
+    {
+        const int start = length;
+        addToken(std::string(OperandPrefix) + std::to_string(operands.size()),
+                 int(LinkTextToUnicode(PlainTextOfBoxes(boxes).c_str()).size()));
+        try {
+            operands.push_back(read(boxes));
+        } catch (SyntaxFault& fault) {
+            fault.position += start;
+            throw;
+        }
+    }
+
+    void addParts(std::vector<ExprRef> const& parts)
+    {
+        for (std::span<ExprRef const> rest = parts; !rest.empty();) {
+            const std::size_t count = CountOfNotation(rest);
+            if (count == 1)
+                add(rest[0].get());
+            else
+                addOperand(MakeListExpr(rest.first(count)).get(), ReadNotation);
+            rest = rest.subspan(count);
+        }
+    }
+
     struct Token
     {
         int place; // in the text, in characters
@@ -865,9 +894,19 @@ ExprRef readGrid(ExprObject const* rows)
     return MakeListExpr(std::span(lists));
 }
 
+ExprRef functionOfSlot(ExprRef value)
+{
+    return MakeFunctionExpr(Symbol::Function, std::move(value));
+}
+
+// The base of a logarithm, or an index.
 ExprRef readIndexed(ExprObject const* box)
 {
-    return MakeFunctionExpr("Subscript", ReadBoxes(box->part(1)), ReadBoxes(box->part(2)));
+    const ExprRef index = ReadBoxes(box->part(2));
+    if (box->part(1)->isString() && FunctionMeantBy(box->text(1)) == "Log")
+        return functionOfSlot(
+            MakeFunctionExpr("Log", index, MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
+    return MakeFunctionExpr("Subscript", ReadBoxes(box->part(1)), index);
 }
 
 struct BoxReading
@@ -892,40 +931,10 @@ ExprRef readTagged(ExprObject const* box)
                            : content;
 }
 
-ExprRef functionOfSlot(ExprRef value)
-{
-    return MakeFunctionExpr(Symbol::Function, std::move(value));
-}
-
-// What stands behind d or ∂ in a row; null for any other box, and Null where nothing does.
-ExprRef behindDifferential(ExprObject const* box)
-{
-    const auto isSign = [](ExprObject const* part) {
-        return isDifferential(part) || (part->isString() && (LinkTextToUnicode(part->text()) == u"\u2202" ||
-                                                             LinkTextToUnicode(part->text()) == u"\u2146"));
-    };
-    if (!Kernel::running().algebra.isInstalled())
-        return nullptr;
-    if (isSign(box))
-        return Symbol::Null;
-    ExprObject const* const parts = box->isCallOf("RowBox", 1) ? box->part(1) : nullptr;
-    if (!parts || !parts->isList() || parts->length() < 2 || !isSign(parts->part(1)))
-        return nullptr;
-    std::vector<ExprRef> rest = ArgumentsOf(parts);
-    rest.erase(rest.begin());
-    return ReadBoxes(MakeFunctionExpr("RowBox", MakeListExpr(std::span(rest))).get());
-}
-
-// A quotient, or a derivative: df/dx, and d/dx before brackets.
 ExprRef readFraction(ExprObject const* box)
 {
-    const ExprRef function = behindDifferential(box->part(1));
-    const ExprRef variable = function ? behindDifferential(box->part(2)) : nullptr;
-    if (!variable || variable == Symbol::Null)
-        return divide(ReadBoxes(box->part(1)), ReadBoxes(box->part(2)));
-    return function == Symbol::Null ? functionOfSlot(MakeFunctionExpr(
-                                          "D", MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1)), variable))
-                                    : MakeFunctionExpr("D", function, variable);
+    const ExprRef derivative = ReadDerivative(box);
+    return derivative ? derivative : divide(ReadBoxes(box->part(1)), ReadBoxes(box->part(2)));
 }
 
 // sin²(x) is the square of the call, and sin⁻¹(x) the inverse function.

@@ -111,10 +111,19 @@ bool isTable(ExprObject const* value)
     return value->isList() && value->length() > 0 && value->part(1)->isList();
 }
 
+// What the algebra has yet to work out may come to a list itself: s IdentityMatrix[2].
+bool isOpen(ExprObject const* operand)
+{
+    return keepsExact() && operand->kind() == ExprKind::Function && !operand->isList() && IsFormula(operand);
+}
+
 ExprRef calculateOthers(ExprObject const* call)
 {
-    ExprRef value = calculateConstants(call);
-    return value ? value : calculateEntries(call->head(), ArgumentsOf(call));
+    if (ExprRef value = calculateConstants(call))
+        return value;
+    const std::vector<ExprRef> operands = ArgumentsOf(call);
+    return std::ranges::any_of(operands, isOpen, &ExprRef::get) ? nullptr
+                                                                : calculateEntries(call->head(), operands);
 }
 
 ExprRef add(ExprObject const* call, EvaluationData&)
@@ -129,8 +138,8 @@ ExprRef add(ExprObject const* call, EvaluationData&)
 
 ExprRef raise(ExprObject const* call, EvaluationData&)
 {
-    if (keepsExact() && call->length() > 0 && isTable(call->part(1)))
-        return nullptr; // the power of a matrix
+    if (keepsExact() && std::ranges::any_of(ArgumentsOf(call), isTable, &ExprRef::get))
+        return nullptr; // the power of a matrix, or to one
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
     const double base = call->partReal(1), exponent = call->partReal(2), value = std::pow(base, exponent);
@@ -438,18 +447,37 @@ ExprRef isFree(ExprObject const* call, EvaluationData&)
     return call->part(1)->contains(call->part(2)) ? Symbol::False : Symbol::True;
 }
 
+// Of a matrix, too, this is a power of E.
+ExprRef raiseE(ExprObject const* call, EvaluationData& data)
+{
+    return keepsExact() && call->length() == 1 && isTable(call->part(1))
+               ? nullptr
+               : entryByEntry<applyFunction<std::exp>>(call, data);
+}
+
+// |x|, and the determinant of a matrix.
+ExprRef evaluateBars(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() != 1)
+        return nullptr;
+    ExprObject const* const value = call->part(1);
+    const bool isMatrix = value->isList() && value->length() > 0 && value->part(1)->isList();
+    return Evaluate(MakeFunctionExpr(isMatrix ? "Det" : "Abs", ExprRef(value)).get());
+}
+
 constexpr FunctionRow rows[] = {
     {"Plus", add},
     {"Times", multiply, true},
     {"Power", raise},
     {"Mod", entryByEntry<mod>},
+    {"BracketingBar", evaluateBars},
     {"Abs", entryByEntry<applyToNumber<std::fabs, false>>},
     {"Round", entryByEntry<applyToNumber<std::nearbyint, true>>},
     {"Floor", entryByEntry<applyToNumber<std::floor, true>>},
     {"Ceiling", entryByEntry<applyToNumber<std::ceil, true>>},
     {"Sign", entryByEntry<applyToNumber<signOf, true>>},
     {"Sqrt", entryByEntry<applyFunction<std::sqrt>>},
-    {"Exp", entryByEntry<applyFunction<std::exp>>},
+    {"Exp", raiseE},
     {"Log", entryByEntry<logarithm>},
     {"Log10", entryByEntry<applyFunction<std::log10>>},
     {"Sin", entryByEntry<applyFunction<std::sin>>},

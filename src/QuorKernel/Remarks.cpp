@@ -179,23 +179,11 @@ std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
     return std::nullopt;
 }
 
-// The function of log₂(8) and Log₂[8].
-std::optional<Remark> remarkOnBase(ExprObject const* function)
-{
-    constexpr std::string_view logarithms[] = {"log", "Log"};
-    if (!function->isCallOf("Subscript", 2) || !isOneOf(logarithms, function->part(1)))
-        return std::nullopt;
-    const std::string base = textOf(function->part(2));
-    return Remark{"brackets", "The logarithm to the base " + base + " is written Log[" + base + ", x]."};
-}
-
 // Nobody multiplies equations: solve(x == 2) is a call, too.
 std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEquation)
 {
     if (factor->isCallOf(Symbol::Power, 2)) // sin²(30)
         return remarkOnFactor(factor->part(1), false);
-    if (std::optional<Remark> remark = remarkOnBase(factor))
-        return remark;
     if (!factor->isSymbol())
         return std::nullopt;
     const std::string name = withCapital(factor->text());
@@ -269,8 +257,6 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
                       "paste it into a calculation: columns become a list."};
     if (call->head()->isSymbol() && IsObjectName(call->head()->text()))
         return std::nullopt;
-    if (std::optional<Remark> remark = remarkOnBase(call->head()))
-        return remark;
     const bool isKnown = isKnownHead(call->head());
     if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
         return remark;
@@ -456,16 +442,13 @@ std::string WhyUnset(ExprObject const* unset)
     return std::string(unset->text()) + " has no value";
 }
 
-// Of what the algebra has worked out, where letters stand for themselves: in sin 30 and sqroot(4) a function
-// is a factor.
+// Of what the algebra has worked out, where letters stand for themselves: sqroot(4) is a product of two
+// numbers, one of which has no value.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
-    if (formula->isSymbol() && std::strlen(formula->text()) > 1) {
-        if (const std::string function = FunctionMeantBy(formula->text()); !function.empty())
-            return remarkOnSpelling(function);
-        if (Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
-            return Remark{"unknown", TextOnUnknownFunction(formula->text())};
-    }
+    if (formula->isSymbol() && std::strlen(formula->text()) > 1 &&
+        Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
+        return Remark{"unknown", TextOnUnknownFunction(formula->text())};
     for (int i = 1; formula->kind() == ExprKind::Function && i <= formula->length(); ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
@@ -500,6 +483,21 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
     return remarkOnCall(value);
 }
 
+// In sin 30 a function stands before what it is given; in 30 min it is a unit.
+static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product)
+{
+    const std::vector<ExprRef> factors =
+        product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
+    for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
+        const bool isName =
+            isWord(factors[i].get()) && !Kernel::running().values.get(factors[i].get()).expression;
+        const std::string function = isName ? FunctionMeantBy(factors[i]->text()) : std::string();
+        if (!function.empty() && !factors[i + 1]->isCallOf(Symbol::Power, 2))
+            return remarkOnSpelling(function);
+    }
+    return std::nullopt;
+}
+
 std::optional<Remark> RemarkOnInput(ExprObject const* input)
 {
     if (input->isSymbol()) {
@@ -516,6 +514,9 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
         return Remark{"matrix", "This was calculated entry by entry, not as a product or power of matrices." +
                                     std::string(WayToAlgebraSystem)};
     if (std::optional<Remark> remark = remarkOnSign(input))
+        return remark;
+    if (std::optional<Remark> remark =
+            Kernel::running().keepsExact ? remarkOnForgottenBrackets(input) : std::nullopt)
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;

@@ -38,6 +38,7 @@ constexpr OtherName otherNames[] = {{"acos", "ArcCos"},
                                     {"asinh", "ArcSinh"},
                                     {"atan", "ArcTan"},
                                     {"atanh", "ArcTanh"},
+                                    {"approx", "N"},
                                     {"average", "Mean"},
                                     {"cbrt", "CubeRoot"},
                                     {"ceil", "Ceiling"},
@@ -53,7 +54,9 @@ constexpr OtherName otherNames[] = {{"acos", "ArcCos"},
                                     {"differentiate", "D"},
                                     {"eigenvals", "Eigenvalues"},
                                     {"eigenvects", "Eigenvectors"},
+                                    {"evalf", "N"},
                                     {"fact", "Factorial"},
+                                    {"heaviside", "HeavisideTheta"},
                                     {"ilaplace", "InverseLaplaceTransform"},
                                     {"imag", "Im"},
                                     {"int", "Integrate"},
@@ -64,6 +67,7 @@ constexpr OtherName otherNames[] = {{"acos", "ArcCos"},
                                     {"lim", "Limit"},
                                     {"ncr", "Binomial"},
                                     {"nint", "NIntegrate"},
+                                    {"linsolve", "LinearSolve"},
                                     {"npr", "FactorialPower"},
                                     {"partfrac", "Apart"},
                                     {"prod", "Product"},
@@ -130,12 +134,15 @@ bool isCallableOperand(std::string_view name, std::span<ExprRef const> operands)
     return index < operands.size() && operands[index]->isCallOf(Symbol::Function);
 }
 
-// Whoever writes y' says that y is a function.
-bool hasDerivative(std::string_view name, std::string_view source)
+// Whoever writes y' says that y is a function, and whoever writes f[x_] makes one.
+bool isMadeFunction(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
-        const std::size_t end = at + name.size(), next = source.find_first_not_of(' ', end);
-        if ((at == 0 || !isInName(source[at - 1])) && next != source.npos && source[next] == '\'')
+        const std::size_t next = source.find_first_not_of(' ', at + name.size());
+        if (next == source.npos || (at > 0 && isInName(source[at - 1])))
+            continue;
+        const std::string_view inside = source.substr(next, source.find(']', next) - next);
+        if (source[next] == '\'' || (source[next] == '[' && inside.find('_') != inside.npos))
             return true;
     }
     return false;
@@ -152,7 +159,7 @@ std::string functionCalled(std::string_view name, std::string_view source, std::
     if (name.empty() || isCallableOperand(name, operands))
         return std::string(name);
     std::string function = FunctionMeantBy(name);
-    return function.empty() && hasDerivative(name, source) ? std::string(name) : function;
+    return function.empty() && isMadeFunction(name, source) ? std::string(name) : function;
 }
 
 // What stands behind the variable in a range: {x, 0, 1}, {x, 5}.
@@ -228,13 +235,32 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
     return result;
 }
 
+// Behind ∫: the sign, or the d of a name such as dx.
+static std::pair<std::size_t, std::size_t> findDifferential(std::string_view integrand)
+{
+    if (const std::size_t sign = integrand.find(differentialSign); sign != integrand.npos)
+        return {sign, differentialSign.size()};
+    for (std::size_t at = integrand.find('d'); at != integrand.npos; at = integrand.find('d', at + 1)) {
+        std::size_t end = at + 1;
+        while (end < integrand.size() && (isInName(integrand[end]) || (integrand[end] & 0x80)))
+            ++end;
+        const std::string_view letter = integrand.substr(at + 1, end - at - 1);
+        const bool isOne = letter.size() == 1 || (letter.size() == 2 && (letter[0] & 0x80));
+        const bool isAlone = at == 0 || !(isInName(integrand[at - 1]) &&
+                                          !std::isdigit(static_cast<unsigned char>(integrand[at - 1])));
+        if (isOne && isAlone && !std::isdigit(static_cast<unsigned char>(letter[0])))
+            return {at, 1};
+    }
+    return {integrand.npos, 0};
+}
+
 std::string WithIntegralCalls(std::string_view source)
 {
     const std::size_t sign = source.rfind(integralSign); // the innermost one
     if (sign == source.npos)
         return std::string(source);
     std::string_view rest = source.substr(sign + integralSign.size());
-    const std::size_t end = rest.find(differentialSign);
+    const auto [end, length] = findDifferential(rest);
     if (end == rest.npos)
         return std::string(source);
     std::string_view integrand = rest.substr(0, end);
@@ -247,17 +273,17 @@ std::string WithIntegralCalls(std::string_view source)
         limits = integrand.substr(brace + 1, close - brace - 1);
         integrand.remove_prefix(close + 1);
     }
-    rest = rest.substr(end + differentialSign.size());
+    rest = rest.substr(end + length);
     rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
-    std::size_t length = 0;
-    while (length < rest.size() && (isInName(rest[length]) || (rest[length] & 0x80)))
-        ++length;
-    const std::string variable(rest.substr(0, length));
+    std::size_t nameLength = 0;
+    while (nameLength < rest.size() && (isInName(rest[nameLength]) || (rest[nameLength] & 0x80)))
+        ++nameLength;
+    const std::string variable(rest.substr(0, nameLength));
     const std::string range = limits.empty() ? variable : "{" + variable + "," + limits + "}";
     const bool isNothing = integrand.find_first_not_of(' ') == integrand.npos;
     return WithIntegralCalls(std::string(source.substr(0, sign)) + " Integrate[" +
                              (isNothing ? "1" : std::string(integrand)) + "," + range + "] " +
-                             std::string(rest.substr(length)));
+                             std::string(rest.substr(nameLength)));
 }
 
 ExprRef WithRanges(ExprRef call)

@@ -47,6 +47,7 @@ TEST(Documentation, ShowsWhatItsExamplesGive)
 {
     const std::string copy = std::filesystem::temp_directory_path() / ("page-" + std::to_string(getpid()));
     const std::string script = copy + ".session", saved = copy + ".nb";
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
     for (auto const& file :
          std::filesystem::directory_iterator(test::sourcePath("resources/Documentation"))) {
         const std::string page = test::readFile(file.path());
@@ -69,6 +70,7 @@ TEST(Documentation, ShowsWhatItsExamplesGive)
         else
             EXPECT_EQ(page.substr(0, end), cells) << file.path() << '\n' << shown;
     }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
     std::filesystem::remove(script);
     std::filesystem::remove(saved);
 }

@@ -43,6 +43,8 @@ public:
 
     Answer answerTo(std::string const& input)
     {
+        if (input.starts_with("RowBox["))
+            return answerToBoxes(ParseStringToExpr("BoxData[" + input + "]"));
         return answerTo(MakeFunctionExpr("EnterTextPacket", linkString(input)));
     }
 

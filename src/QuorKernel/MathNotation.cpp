@@ -1,0 +1,199 @@
+#include "QuorKernel/MathNotation.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/InputReader.h"
+#include "QuorKernel/Kernel.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+bool isToken(ExprObject const* box, std::u16string_view text)
+{
+    return box->isString() && LinkTextToUnicode(box->text()) == text;
+}
+
+std::vector<ExprRef> partsOf(ExprObject const* row)
+{
+    return row->isCallOf("RowBox", 1) && row->part(1)->isList() ? ArgumentsOf(row->part(1))
+                                                                : std::vector<ExprRef>{row};
+}
+
+ExprRef readParts(std::span<ExprRef const> parts)
+{
+    return ReadBoxes(MakeListExpr(parts).get());
+}
+
+struct Enclosure
+{
+    std::u16string_view open, close;
+    char const* function;
+};
+constexpr Enclosure enclosures[] = {{u"|", u"|", "BracketingBar"},
+                                    {u"\u230A", u"\u230B", "Floor"},
+                                    {u"\u2308", u"\u2309", "Ceiling"},
+                                    {u"\u27E8", u"\u27E9", "Dot"}};
+
+Enclosure const* enclosureOf(ExprObject const* box)
+{
+    auto const* const found = std::ranges::find_if(
+        enclosures, [box](Enclosure const& enclosure) { return isToken(box, enclosure.open); });
+    return found == std::end(enclosures) ? nullptr : found;
+}
+
+ExprRef readEnclosed(Enclosure const& enclosure, std::span<ExprRef const> inside)
+{
+    std::vector<ExprRef> call = {MakeStringExpr("{"), MakeStringExpr("}")};
+    call.insert(call.begin() + 1, inside.begin(), inside.end());
+    const std::vector<ExprRef> arguments = ArgumentsOf(readParts(call).get());
+    return MakeFunctionExpr(MakeSymbolExpr(enclosure.function), std::span(arguments));
+}
+
+bool isLimit(ExprObject const* box)
+{
+    return box->isCallOf("UnderscriptBox", 2) && isToken(box->part(1), u"lim");
+}
+
+bool isSignOfIntegral(ExprObject const* box)
+{
+    return IsDifferential(box) || isToken(box, u"\u2146");
+}
+
+// d, ∂ and d².
+bool isSignOfDerivative(ExprObject const* box)
+{
+    return isSignOfIntegral(box) || isToken(box, u"\u2202") ||
+           (box->isCallOf("SuperscriptBox", 2) && isSignOfDerivative(box->part(1)));
+}
+
+// What a fraction such as d²y/dx² has above and below, behind the signs.
+struct Derivative
+{
+    std::vector<ExprRef> function, variable;
+};
+Derivative derivativeIn(ExprObject const* box)
+{
+    if (!box->isCallOf("FractionBox", 2) || !Kernel::running().algebra.isInstalled())
+        return {};
+    Derivative derivative{partsOf(box->part(1)), partsOf(box->part(2))};
+    if (derivative.variable.size() < 2 || !isSignOfDerivative(derivative.function.front().get()) ||
+        !isSignOfDerivative(derivative.variable.front().get()))
+        return {};
+    derivative.function.erase(derivative.function.begin());
+    derivative.variable.erase(derivative.variable.begin());
+    return derivative;
+}
+
+// A letter without a value that is derived is an unknown function: dy/dx is y'(x).
+ExprRef derivativeOf(ExprRef const& function, std::span<ExprRef const> variable)
+{
+    const ExprRef by = readParts(variable);
+    const bool isRepeated = by->isCallOf(Symbol::Power, 2);
+    const ExprRef letter = isRepeated ? ExprRef(by->part(1)) : by;
+    const ExprRef count = isRepeated ? ExprRef(by->part(2)) : MakeIntegerExpr(1);
+    if (function->isSymbol() && function != letter) {
+        const SymbolValues::Value value = Kernel::running().values.get(function.get());
+        if (!value.expression || value.parameters > 0 || value.expression->isCallOf(Symbol::Function))
+            return MakeFunctionExpr(MakeFunctionExpr(MakeFunctionExpr("Derivative", count), function),
+                                    letter);
+    }
+    return MakeFunctionExpr("D", function, MakeListExpr(letter, count));
+}
+
+// Where the variable goes, perhaps from one side: 0⁺.
+std::vector<ExprRef> readPlaceOfLimit(ExprObject const* below)
+{
+    std::vector<ExprRef> parts = partsOf(below);
+    char const* side = nullptr;
+    if (const ExprRef last = parts.back(); last->isCallOf("SuperscriptBox", 2)) {
+        side = isToken(last->part(2), u"+")                                        ? "FromAbove"
+               : isToken(last->part(2), u"-") || isToken(last->part(2), u"\u2212") ? "FromBelow"
+                                                                                   : nullptr;
+        if (side)
+            parts.back() = ExprRef(last->part(1));
+    }
+    const ExprRef place = readParts(parts);
+    if (!place->isRule())
+        throw SyntaxFault{0, "Below lim stands where the variable goes, such as x -> 0."};
+    if (!side)
+        return {place};
+    return {place, MakeRuleExpr(MakeSymbolExpr("Direction"), MakeStringExpr(side))};
+}
+
+bool endsProduct(ExprRef const& box)
+{
+    constexpr std::u16string_view ends[] = {u"+", u"-", u"\u2212", u"=", u"==", u",",      u";",
+                                            u")", u"]", u"}",      u"<", u">",  u"\u2264", u"\u2265"};
+    return std::ranges::any_of(ends, [&](std::u16string_view sign) { return isToken(box.get(), sign); });
+}
+
+}
+
+std::size_t CountOfNotation(std::span<ExprRef const> boxes)
+{
+    ExprObject const* const first = boxes.front().get();
+    if (Enclosure const* const enclosure = enclosureOf(first); enclosure && boxes.size() > 2) {
+        const auto close = std::find_if(boxes.begin() + 2, boxes.end(), [enclosure](ExprRef const& box) {
+            return isToken(box.get(), enclosure->close);
+        });
+        return close == boxes.end() ? 1 : std::size_t(close - boxes.begin()) + 1;
+    }
+    const bool takesProduct =
+        isLimit(first) || (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());
+    if (!takesProduct || boxes.size() < 2)
+        return 1;
+    return std::size_t(std::find_if(boxes.begin() + 2, boxes.end(), endsProduct) - boxes.begin());
+}
+
+ExprRef ReadNotation(ExprObject const* boxes)
+{
+    const std::vector<ExprRef> parts = ArgumentsOf(boxes);
+    const std::span<ExprRef const> behind = std::span(parts).subspan(1);
+    if (Enclosure const* const enclosure = enclosureOf(parts.front().get()))
+        return readEnclosed(*enclosure, behind.first(behind.size() - 1));
+    const ExprRef function = readParts(behind);
+    if (!isLimit(parts.front().get()))
+        return derivativeOf(function, derivativeIn(parts.front().get()).variable);
+    std::vector<ExprRef> arguments = readPlaceOfLimit(parts.front()->part(2));
+    arguments.insert(arguments.begin(), function);
+    return MakeFunctionExpr(MakeSymbolExpr("Limit"), std::span(arguments));
+}
+
+ExprRef ReadDerivative(ExprObject const* fraction)
+{
+    const Derivative derivative = derivativeIn(fraction);
+    if (derivative.variable.empty())
+        return nullptr;
+    if (derivative.function.empty())
+        throw SyntaxFault{0, "Behind this sign stands what the derivative is of."};
+    return derivativeOf(readParts(derivative.function), derivative.variable);
+}
+
+bool IsDifferential(ExprObject const* box)
+{
+    return box->isCallOf("TagBox", 2) && box->part(2)->isString() &&
+           std::string_view(box->text(2)) == "Differential" && Kernel::running().algebra.isInstalled();
+}
+
+std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box)
+{
+    if (!box->isCallOf("FractionBox", 2) || isSignOfIntegral(partsOf(box->part(2)).front().get()))
+        return {};
+    std::vector<ExprRef> above = partsOf(box->part(1));
+    const std::vector<ExprRef> last = above.size() > 1 ? partsOf(above.back().get()) : std::vector<ExprRef>();
+    if (last.size() == 2) { // f dx, where dx is a row of its own
+        above.pop_back();
+        above.insert(above.end(), last.begin(), last.end());
+    }
+    if (above.size() < 2 || !isSignOfIntegral(above[above.size() - 2].get()))
+        return {};
+    const std::vector<ExprRef> differential(above.end() - 2, above.end());
+    above.resize(above.size() - 2);
+    const ExprRef rest =
+        above.empty() ? MakeStringExpr("1") : MakeFunctionExpr("RowBox", MakeListExpr(std::span(above)));
+    return {MakeFunctionExpr("FractionBox", rest, box->part(2)), differential[0], differential[1]};
+}
