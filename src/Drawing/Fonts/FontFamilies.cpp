@@ -112,11 +112,6 @@ std::string const& PlatformFamily(const char* family, FontCharacter const& chara
     return place->second;
 }
 
-bool ShowsOtherSigns(const Font* font)
-{
-    return FontFace::get(PlatformFamily(font->family, GetFontCharacter(font)), {}).isOfSigns();
-}
-
 std::vector<std::string> AbsentFontFamilies()
 {
     constexpr std::string_view usual[] = {"monospace", "serif", "sans-serif"};

@@ -23,6 +23,3 @@ FontCharacter GetFontCharacter(const Font* font);
 // system gives for the name, or one of the same character.
 std::string const& PlatformFamily(const char* family, FontCharacter const& character);
 void ForgetPlatformFamilies();
-
-// Whether other signs stand there than the letters of the text, as with Symbol.
-bool ShowsOtherSigns(const Font* font);
