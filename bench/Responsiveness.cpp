@@ -109,7 +109,10 @@ private:
 class Folder
 {
 public:
-    Folder() : path("/var/tmp/quorvelline-bench-" + std::to_string(getpid()))
+    // Beside the program: what lies in folders for everybody is not trusted, and takes other ways.
+    Folder()
+        : path(fs::read_symlink("/proc/self/exe").parent_path() /
+               ("responsiveness-" + std::to_string(getpid())))
     {
         fs::create_directories(path);
     }

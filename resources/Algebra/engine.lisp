@@ -284,7 +284,7 @@
          (or (and (numberp exponent) (< exponent 0)) (and (is-call exponent 'rat) (< (cadr exponent) 0))))))
 
 ; Powers of numbers to the same letters are one, as they were typed: 20^(1-n) 21^n is 20 (21/20)^n.
-(defun with-joined-powers (factors)
+(defun with-powers-collected (factors)
   (let ((number 1) (joined nil) (others nil))
     (dolist (factor factors)
       (let ((exponent (and (is-call factor 'mexpt) (is-rational (cadr factor)) (has-variables (caddr factor)) ($expand (caddr factor)))))
@@ -301,7 +301,7 @@
 ; Roots of numbers stand above the line, and are one root: 2^(-1/2) is Sqrt[2]/2.
 (defun product-tree (factors)
   (let ((number 1) (root 1) (others nil))
-    (dolist (factor (with-joined-powers factors))
+    (dolist (factor (with-powers-collected factors))
       (cond ((is-rational factor) (setq number (* number (fraction-from factor))))
             ((and (is-call factor 'mexpt) (integerp (cadr factor)) (> (cadr factor) 0) (is-call (caddr factor) 'rat))
              (multiple-value-bind (whole rest) (floor (fraction-from (caddr factor)))
@@ -462,7 +462,7 @@
                 (if (is-rational (caddr expression)) (caddr expression) (to-decimals (caddr expression)))))
         ((is-unknown-function expression) expression)
         ((is-call expression 'mtimes)
-         (product-of-all (mapcar 'to-decimals (with-joined-powers (cdr expression)))))
+         (product-of-all (mapcar 'to-decimals (with-powers-collected (cdr expression)))))
         (t (simplifya (cons (list (caar expression)) (mapcar 'to-decimals (cdr expression))) nil))))
 (defun is-unit (expression) (or (member expression '($%i $%e $inf $minf $infinity $und $ind t nil)) (stringp expression)))
 

@@ -84,8 +84,10 @@ bool HoldsPictureData(Cell const& cell)
 
 bool ContentHoldsCode(Cell& cell)
 {
-    const ExprRef content = HoldsPictureData(cell) ? nullptr : contentOf(cell);
-    return !HoldsPictureData(cell) && !(content && IsHarmless(*content));
+    if (HoldsPictureData(cell))
+        return false;
+    const ExprRef content = contentOf(cell);
+    return !content || !IsHarmless(*content);
 }
 
 bool IsContentPlainToSee(Cell& cell)
