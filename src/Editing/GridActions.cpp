@@ -355,7 +355,7 @@ int MoveToGridItem(Selection& selection, bool isForward)
            (found.grid->nextRealItem(item) != item || isNothingToFill(*found.grid->child(item))));
     if (item < 0 || item >= found.grid->childCount())
         return 0;
-    selection.selectBox(found.grid->child(item), false);
+    selection.selectBox(found.grid->child(item), true);
     return 1;
 }
 

@@ -80,4 +80,10 @@ TEST(Redraw, LeavesOtherLinesInPlaceWhenTheFirstAsksForSpace)
     EXPECT_EQ(firstFault({"a+b", Width}, script), "");
 }
 
+TEST(Redraw, ShowsWhichEntryOfAMatrixTheNextLetterReplaces)
+{
+    test::Script script = {"!MoveCellEnd", "!MovePrevious*2", "!MovePreviousPlaceHolder*2", "!Tab"};
+    EXPECT_EQ(firstFault({R"(GridBox[{{"1", "2", "3"}, {"4", "5", "6"}}])", Width}, script), "");
+}
+
 }
