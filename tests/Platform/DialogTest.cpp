@@ -46,6 +46,7 @@
 #include <QTest>
 #include <QTimer>
 #include <QToolTip>
+#include <QWheelEvent>
 #include <set>
 
 namespace {
@@ -165,6 +166,35 @@ TEST(DialogTest, WhatIsTypedReachesTheFieldAfterAClickOnAText)
     EXPECT_EQ(u"7", dialog->item(KernelInputItem::Answer).text().view());
     EXPECT_EQ(controlOf(*dialog, KernelInputItem::Answer), dialog->toolkitWidget()->focusWidget());
     dialog->close();
+}
+
+TEST(DialogTest, WhatIsTypedReplacesWhatTheProgramHasWrittenThere)
+{
+    const auto dialog = open("first");
+    DesktopControl& field = dialog->item(CellTagsItem::Tags);
+    dialog->setFocus(&field);
+    field.setText(u"Plots");
+    QTest::keyClicks(field.controlWidget(), QStringLiteral("slider"));
+    EXPECT_EQ(u"slider", field.text().view());
+    dialog->close();
+}
+
+TEST(DialogTest, TheWheelChoosesNothing)
+{
+    test::loadFonts();
+    const auto window = CountedRef<DesktopWindow>::make(WindowClass::Document, StandardWindowAttributes,
+                                                        Rect{0, 0, 3200, 1600});
+    const auto styles =
+        CountedRef<DesktopControl>::make(window.get(), Rect{0, 0, 1600, 480}, ControlKind::PopUp);
+    styles->setItems(std::vector<ControlItem>{{String(u"Title")}, {String(u"Text")}, {String(u"Input")}});
+    styles->setValue(2);
+    window->setVisible(true);
+    for (const int distance : {120, -120}) {
+        QWheelEvent turn({5, 5}, styles->controlWidget()->mapToGlobal(QPointF(5, 5)), {}, {0, distance}, {},
+                         {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(styles->controlWidget(), &turn);
+        EXPECT_EQ(styles->value(), 2);
+    }
 }
 
 // Whoever sends a document can have him click twice where a question comes up.

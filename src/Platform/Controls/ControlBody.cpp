@@ -114,8 +114,10 @@ public:
     {
         written_.begin(text);
         field_->setText(ToQString(text));
-        if (!field_->hasFocus())
-            field_->home(false); // of what is too long the beginning shows
+        field_->home(false); // of what is too long the beginning shows
+        // What is typed next replaces it.
+        if (const int length = int(field_->text().size()); field_->window()->focusWidget() == field_)
+            field_->setSelection(length, -length);
     }
     void selectText(int start, int end) override { field_->setSelection(start, end - start); }
     // Offered while somebody types, and with the Down key; any other text will do, too.
@@ -250,7 +252,8 @@ private:
     QLabel* const label_;
 };
 
-// A long text may be cut, such as the name of a file; the list shows all of it.
+// A long text may be cut, such as the name of a file; the list shows all of it. The wheel turns what lies
+// around, and never chooses.
 class PopUpWidget final : public QComboBox
 {
 public:
@@ -259,6 +262,9 @@ public:
         const QSize whole = QComboBox::minimumSizeHint();
         return {qMin(whole.width(), GrowWithLetters(200)), whole.height()};
     }
+
+protected:
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 };
 
 class PopUpBody final : public ControlBody
