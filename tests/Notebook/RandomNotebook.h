@@ -179,6 +179,7 @@ public:
             "!Fraction",
             "!NewRow",
             "!MoveNextPlaceHolder",
+            "!MovePreviousPlaceHolder",
             "!FontWeight:\"Bold\"",
             "!FontSize:18",
             "!FontColor:RGBColor[1,0,0]",

@@ -178,6 +178,23 @@ TEST(WindowPictures, AreWhatDrawingAllAnewGives)
     }
 }
 
+TEST(WindowPictures, ShowAllThatUndoBringsBackAfterAZoom)
+{
+    for (char const* const zoom : {"!Magnification:0.5", "!Magnification:2"}) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook(R"(Cell[BoxData[RowBox[{"a", "+", "b"}]], "Input"])");
+        const auto window = CountedRef<NotebookWindow>::make(*notebook);
+        window->setVisible(true);
+        DeselectAll(*notebook);
+        const QImage before = drawnAnew(*window);
+        for (char const* const step : {zoom, "@1:50,10 !MoveCellEnd", "\"+c\"", "!Magnification:1", "!Undo"})
+            test::runNotebookSteps(*notebook, step);
+        DeselectAll(*notebook);
+        expectSame(before, picture(*window), zoom);
+        window->setVisible(false);
+    }
+}
+
 TEST(WindowPictures, KeepNoMarksOfWhatReachesOutOfItsGraphic)
 {
     const LiveOwner<Notebook> notebook =

@@ -154,9 +154,9 @@ Selection* SelectionInBoxes(NotebookSelection& selection)
 
 TypesetContent::TypesetContent(Cell& cell, BoxSlot content) : CellContent(cell)
 {
-    boxes = content->is(BoxTypeNumber::BoxDataBox) ? std::move(content) : MakeBoxDataBox(std::move(content));
-    root().cell = &cell;
-    root().position = place; // copies may have stood elsewhere
+    if (!content->is(BoxTypeNumber::BoxDataBox))
+        content = MakeBoxDataBox(std::move(content));
+    exchangeRoots(content);
     joinNotebook();
 }
 
@@ -533,8 +533,8 @@ std::unique_ptr<CellContent> TypesetContent::splitOff(ContentSelection& selectio
         return part ? std::move(part) : MakeBoxDataBox(MakeEmptyOperand(), formatName());
     };
     flash.end();
-    boxes = partOrEmpty(parts.before);
-    root().cell = &cell;
+    BoxSlot before = partOrEmpty(parts.before);
+    exchangeRoots(before);
     boxesOf(selection).reset(boxes.get(), cell);
     return std::make_unique<TypesetContent>(target, partOrEmpty(parts.after));
 }
@@ -650,9 +650,11 @@ int TypesetContent::doCommand(ContentSelection& selection, CommandOrOption comma
     const bool isDeleting =
         command == CommandOrOption::DeletePrevious || command == CommandOrOption::DeleteNext;
     // There are no lines, and only what is selected can be deleted.
-    const bool isNothing = command == CommandOrOption::Linebreak ||
-                           (UndoTypeOf(command) == UndoType::Deleting && !boxesOf(selection).isRange());
-    if ((isNothing && boxesOf(selection).isInsideGraphics()) || isAtEndOfInset(boxesOf(selection), command))
+    const bool breaksLine = command == CommandOrOption::Linebreak;
+    const bool isNothing =
+        breaksLine || (UndoTypeOf(command) == UndoType::Deleting && !boxesOf(selection).isRange());
+    if ((isNothing && boxesOf(selection).isInsideGraphics()) ||
+        (breaksLine && SelectedGraphic(boxesOf(selection))) || isAtEndOfInset(boxesOf(selection), command))
         return 0;
     if (MakesStructure(command) && !SelectPlaceForWords(boxesOf(selection)))
         return 0;
@@ -710,13 +712,21 @@ std::unique_ptr<UndoStep> TypesetContent::recordUndo()
     });
 }
 
+// What comes stood elsewhere, as a copy or before a zoom.
+void TypesetContent::exchangeRoots(BoxSlot& others)
+{
+    if (boxes)
+        root().cell = nullptr; // which may go before the history does
+    std::swap(boxes, others);
+    root().cell = &cell;
+    root().position = place;
+}
+
 void TypesetContent::exchangeBoxes(BoxSlot& others, SelectionSegments const& segments)
 {
     const CellScope scope(cell);
     flash.end();
-    root().cell = nullptr; // which may go before the history does
-    std::swap(boxes, others);
-    root().cell = &cell;
+    exchangeRoots(others);
     NoteRestoredControls(*boxes, *others);
     CellChanged(cell);
     LayoutCell(cell);

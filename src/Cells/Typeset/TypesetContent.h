@@ -90,6 +90,7 @@ private:
     Box const& undoableBoxes() const override { return *boxes; }
     SelectionSegments undoableSelection() const override;
     void exchangeBoxes(BoxSlot& others, SelectionSegments const& segments) override;
+    void exchangeRoots(BoxSlot& others);
     void markInvalidCells();
     void drawInline(Graphics& graphics, Rect const& area) const;
     void drawSelection(Graphics& graphics, Selection const& selection) const;
