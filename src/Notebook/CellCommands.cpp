@@ -13,6 +13,8 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/Pictures/PictureOfCell.h"
+#include "Cells/Typeset/BoxSelection.h"
+#include "Editing/GraphicHandles.h"
 #include "Export/DocumentAppearance.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Foundation/Errors/Messages.h"
@@ -374,20 +376,31 @@ static std::vector<NewPictures> picturesOf(std::vector<Cell*> const& cells, std:
     return changes;
 }
 
+// The graphic is all that its cell holds.
+static bool isAlone(Box const* graphic)
+{
+    while (graphic->parent && graphic->parent->childCount() == 1)
+        graphic = graphic->parent;
+    return !graphic->parent;
+}
+
 // A picture is made of whole cells.
-static bool isPartOfCellSelected(NotebookSelection const& selection)
+static bool isPartOfCellSelected(NotebookSelection& selection)
 {
     if (!selection.content || selection.content->range().isCaret())
         return false;
-    const ContentSelection::Range range = selection.content->range();
     const CellScope scope(*selection.anchorCell);
+    Selection const* const boxes = SelectionInBoxes(selection);
+    if (Box const* const graphic = boxes ? SelectedGraphic(*boxes) : nullptr)
+        return selection.anchorCell->isInline() || !isAlone(graphic);
+    const ContentSelection::Range range = selection.content->range();
     return selection.anchorCell->isInline() || range.start > 0 || range.end < scope.shown().length();
 }
 
 static bool convertPictures(Notebook& notebook, std::string_view format)
 {
     if (isPartOfCellSelected(notebook.selection)) {
-        ReportError(TextResource::QEinternalSelectionError);
+        ReportError(TextResource::selectCellToConvert);
         return false;
     }
     std::vector<Cell*> selected;

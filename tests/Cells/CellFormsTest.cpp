@@ -53,6 +53,18 @@ TEST(CellForms, BecomePicturesOfTheSameSize)
     EXPECT_NE(contentOf(*notebook).find("Bitmap"), std::string::npos);
 }
 
+TEST(CellForms, BecomePicturesWhereTheGraphicInThemIsSelected)
+{
+    constexpr char const* graphic = "GraphicsBox[DiskBox[{0, 0}], ImageSize->100]";
+    for (auto const& [content, becomesPicture] :
+         {std::pair(std::string(graphic), true),
+          std::pair("RowBox[{\"a\", \"+\", " + std::string(graphic) + "}]", false)}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[BoxData[" + content + "], \"Output\"]");
+        test::runNotebookSteps(*notebook, "@1 !MoveCellEnd Shift-Left !SelectionConvert:Bitmap");
+        EXPECT_EQ(notebook->cells.first()->type == CellType::Bitmap, becomesPicture) << content;
+    }
+}
+
 TEST(CellForms, BecomeTheSamePicturesOnADarkDesktop)
 {
     const auto picturesIn = [](char const* environment, std::string const& format) {

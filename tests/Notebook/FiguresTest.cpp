@@ -12,7 +12,9 @@
 #include "Drawing/BitmapPixels.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/LegibleText.h"
+#include "Editing/SelectionStyles.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Graphics/GraphicRoot.h"
 #include "Images/Bitmap.h"
 #include "Notebook/View/CellDrawing.h"
@@ -101,6 +103,19 @@ TEST(Figures, LetShapesShowAroundTheTextsOnThem)
     const std::string_view drawn = calls.getText();
     EXPECT_NE(drawn.find("\"yes\""), drawn.npos) << drawn;
     EXPECT_EQ(drawn.find("paint", drawn.find("polygon")), drawn.npos) << drawn;
+}
+
+TEST(Figures, HaveFormulasWithTheLettersOfThoseInTexts)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(R"(Cell[BoxData[GraphicsBox[{}, ImageSize->{200, 100}]], "Text"])");
+    notebook->setStyleDefinitions(
+        ParseStringToExpr(R"(Notebook[{Cell[StyleData[StyleDefinitions->"Default.nb"]]}])").get());
+    test::runNotebookSteps(*notebook, "!DrawingTool:PlaceQuor @1:100,50 \"F\"");
+    Cell& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    const CellScope scope(cell);
+    EXPECT_TRUE(HasItalicLetters(*scope.shown().boxTree())) << test::cellsText(*notebook);
 }
 
 TEST(Figures, CanBeReadOnAnyPage)

@@ -419,10 +419,13 @@ bool IsGraphicAt(Cell& outer, Point point)
     return root && GraphicsAt(*root, PointFromOutermostCell(cell, point)).graphic;
 }
 
-bool IsClosedToDrawing(Cell& outer, Point point)
+TextResource ReasonNotToDrawAt(Cell& outer, Point point)
 {
-    return IsDrawingTool(CurrentGraphicsTool(Tools2D)) && !DrawnCellAt(outer, point) &&
-           (IsGraphicsType(InnermostCellAt(outer, point).type) || IsGraphicAt(outer, point));
+    if (!IsDrawingTool(CurrentGraphicsTool(Tools2D)) || DrawnCellAt(outer, point))
+        return {};
+    if (IsGraphicsType(InnermostCellAt(outer, point).type))
+        return TextResource::drawOnPictureInFigure;
+    return IsGraphicAt(outer, point) ? TextResource::GEOperationNotPermitted : TextResource();
 }
 
 std::unique_ptr<ContentPress> PressGraphic(Cell& outer, Point point, unsigned modifiers, int clickCount)

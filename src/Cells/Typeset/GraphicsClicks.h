@@ -9,6 +9,7 @@
 
 class Box;
 class Selection;
+enum class TextResource : int;
 struct Cell;
 
 // What dragging the mouse from there moves in a graphic; null when nothing does. A click without a movement
@@ -21,8 +22,9 @@ Cell* DrawnCellAt(Cell& outer, Point point);
 // of a graphic handles lie outside of the cell's content.
 Cell* CellOfHandleAt(Cell const& outer, Point point);
 bool IsGraphicAt(Cell& outer, Point point);
-// A graphic or picture there on which the drawing tool that is chosen does not draw.
-bool IsClosedToDrawing(Cell& outer, Point point);
+// What the user is told of a graphic or picture there on which the drawing tool that is chosen does not draw;
+// none where it does.
+TextResource ReasonNotToDrawAt(Cell& outer, Point point);
 // Tells what that would be, in the boxes of one cell.
 std::optional<MouseCursor> CursorInGraphic(Box& root, Point point, unsigned modifiers);
 

@@ -165,7 +165,8 @@ void restyleByKind(Box& box, CellStyle* options)
 {
     if (const std::optional<ElementKind> kind = KindOfElements(box))
         return restyleBox(box, StyleForElements(options, *kind));
-    for (int i = 0; i < box.childCount(); ++i)
+    const int count = box.isGraphicsRoot() ? 1 : box.childCount(); // behind its elements it shows its options
+    for (int i = 0; i < count; ++i)
         if (Box* const child = box.child(i))
             restyleByKind(bareElement(*child), options);
 }

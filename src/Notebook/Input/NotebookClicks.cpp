@@ -258,9 +258,10 @@ std::unique_ptr<NotebookPress> pressInContent(Notebook& notebook, CellClick cons
 {
     LayoutCell(*click.cell);
     // Once selected, it would make room for the label that is typed next.
-    if (IsClosedToDrawing(*click.cell, click.point)) {
+    const TextResource refusal = ReasonNotToDrawAt(*click.cell, click.point);
+    if (refusal != TextResource()) {
         PutGraphicsToolAway(Tools2D);
-        ReportError(TextResource::GEOperationNotPermitted);
+        ReportError(refusal);
         return nullptr;
     }
     showSelectionAgain(notebook);
@@ -283,7 +284,7 @@ public:
         if (!cell)
             return;
         const Point now = view.inCell(*cell, point);
-        constexpr FixCoord nearby = 2 * FixCoordsPerPoint;
+        constexpr FixCoord nearby = 3 * FixCoordsPerPoint; // a hand that clicks is not quite still
         const bool isAway =
             std::abs(now.x - click.point.x) > nearby || std::abs(now.y - click.point.y) > nearby;
         if (isAway && !std::exchange(hasMoved, true))
