@@ -570,6 +570,27 @@ TEST(NotebookWindow, PalettesAreUsedByKeysAlone)
     EXPECT_NE(test::cellsText(*document), before);
 }
 
+TEST(NotebookWindow, KeysAreForTheDocumentAfterAChoiceInAPalette)
+{
+    const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell["ab", "Text"])"),
+                              palette = test::makeNotebook(
+                                  R"(Cell[BoxData[RowBox[{SetterBox[1, {1}, "p"], SetterBox[1, {2}, "q"]}]],
+                                      "Input"])");
+    setOption(*palette, CommandOrOption::WindowClickSelect, "False");
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*document),
+                                     tools = CountedRef<NotebookWindow>::make(*palette);
+    window->setVisible(true);
+    test::runNotebookSteps(*document, "@1 !MoveCellEnd");
+    tools->setVisible(true);
+    test::pressInCell(*tools, *palette->cells.first());
+    ASSERT_TRUE(IsControlSelected(*palette));
+    for (char const* const key : {"Left", "Backspace"}) {
+        DesktopEvent event = KeyPress(key);
+        tools->view().handleEvent(event);
+    }
+    EXPECT_NE(test::cellsText(*document).find("\"b\""), std::string::npos) << test::cellsText(*document);
+}
+
 TEST(NotebookWindow, CommandsAreForTheFieldOfAPaletteWhileItIsTypedIn)
 {
     const LiveOwner<Notebook> document = test::makeNotebook(R"(Cell["words", "Text"])"),

@@ -305,7 +305,8 @@ void NotebookView::draw(Graphics& graphics, Rect const& dirty)
     EventTrackerList::shared().trackDraw(DesktopView::window(), graphics, TrackerPhase::Before);
 }
 
-// Who has clicked in a palette types on in the document. Null where keys are for the view itself.
+// Who has clicked in a palette types on in the document, unless the click was into a text or a field. Null
+// where keys are for the view itself.
 NotebookView* NotebookView::viewTypedInto(DesktopEvent const& event) const
 {
     const EventKind kind = event.kind;
@@ -313,7 +314,8 @@ NotebookView* NotebookView::viewTypedInto(DesktopEvent const& event) const
                          kind == EventKind::TextTyped || kind == EventKind::InputMethodUpdate ||
                          kind == EventKind::InputMethodPosition ||
                          (kind == EventKind::ModifiersChanged && isClicked);
-    if (!isTyped || notebook.selection.content || !IsPaletteWindow(*DesktopView::window()))
+    const bool isForPalette = notebook.selection.content && !(isClicked && IsControlSelected(notebook));
+    if (!isTyped || isForPalette || !IsPaletteWindow(*DesktopView::window()))
         return nullptr;
     auto* const document = dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow());
     return document ? &document->view() : nullptr;
