@@ -24,7 +24,8 @@ constexpr std::size_t MostCountedMessages = 10'000;
 const MessageServices noServices;
 const MessageServices* services = &noServices;
 
-ErrorRecord lastRecord, pendingRecord;
+ErrorRecord lastRecord, commonRecord;
+ErrorRecord* pendingRecord = &commonRecord; // that of whoever tells his reports himself
 bool echoesNextRecord = true;
 bool isStartupComplete = false;
 bool areErrorsPrinted = false;
@@ -71,19 +72,20 @@ std::string withLast(std::string const& texts, std::string const& text)
 // What waits for the dialog, or stands in it unread, keeps its text: later reports stand below it.
 void addToPending(ErrorRecord const& record)
 {
-    if (!isForDialog(pendingRecord) && !services->isErrorsDialogOpen()) {
+    const bool isUnread = pendingRecord == &commonRecord && services->isErrorsDialogOpen();
+    if (!isForDialog(*pendingRecord) && !isUnread) {
         if (record.kind == MessageKind::Error || !IsErrorDialogPending())
-            pendingRecord = record;
+            *pendingRecord = record;
         return;
     }
-    if (isForDialog(record) && pendingRecord.text != record.text) {
-        pendingRecord.text = withLast(pendingRecord.text, record.text);
-        pendingRecord.number = 0;
-        pendingRecord.time = record.time;
+    if (isForDialog(record) && pendingRecord->text != record.text) {
+        pendingRecord->text = withLast(pendingRecord->text, record.text);
+        pendingRecord->number = 0;
+        pendingRecord->time = record.time;
     }
-    if (record.kind == MessageKind::Error || pendingRecord.kind == MessageKind::None)
-        pendingRecord.kind = record.kind;
-    pendingRecord.actions = pendingRecord.actions | record.actions;
+    if (record.kind == MessageKind::Error || pendingRecord->kind == MessageKind::None)
+        pendingRecord->kind = record.kind;
+    pendingRecord->actions = pendingRecord->actions | record.actions;
 }
 
 void echoToConsole(ErrorRecord const& record)
@@ -122,7 +124,18 @@ ErrorRecord const& GetLastError()
 
 ErrorRecord const& GetPendingError()
 {
-    return pendingRecord;
+    return *pendingRecord;
+}
+
+ReportsApart::ReportsApart(bool isApart)
+    : before(std::exchange(pendingRecord, isApart ? &own : &commonRecord))
+{}
+
+ReportsApart::~ReportsApart()
+{
+    pendingRecord = before;
+    if (own.kind != MessageKind::None)
+        addToPending(own);
 }
 
 void RecordError(ErrorRecord record)
@@ -137,7 +150,7 @@ void RecordError(ErrorRecord record)
 
 void InitErrorReporting()
 {
-    lastRecord = pendingRecord = {};
+    lastRecord = commonRecord = {};
     echoesNextRecord = true;
     isStartupComplete = false;
     SetAssertionReporter(ReportInternalErrorMessage);
@@ -146,7 +159,7 @@ void InitErrorReporting()
 void MarkStartupComplete()
 {
     isStartupComplete = true;
-    lastRecord = pendingRecord = {};
+    lastRecord = commonRecord = {};
 }
 
 bool IsStartupComplete()
@@ -156,18 +169,18 @@ bool IsStartupComplete()
 
 bool IsErrorDialogPending()
 {
-    return pendingRecord.kind == MessageKind::Error;
+    return pendingRecord->kind == MessageKind::Error;
 }
 
 bool IsErrorDialogActive()
 {
-    return IsErrorDialogPending() || pendingRecord.kind == MessageKind::Warning;
+    return IsErrorDialogPending() || pendingRecord->kind == MessageKind::Warning;
 }
 
 void ClearErrorDialogState()
 {
-    pendingRecord.kind = MessageKind::None;
-    pendingRecord.actions = MessageAction::None;
+    pendingRecord->kind = MessageKind::None;
+    pendingRecord->actions = MessageAction::None;
 }
 
 void FlushErrorDialog(bool modal)
@@ -176,9 +189,9 @@ void FlushErrorDialog(bool modal)
         NoLoopScope::afterwards([modal] { FlushErrorDialog(modal); });
         return;
     }
-    if (pendingRecord.kind == MessageKind::None)
+    if (pendingRecord->kind == MessageKind::None)
         return;
-    const MessageAction actions = pendingRecord.actions;
+    const MessageAction actions = pendingRecord->actions;
     if (actions & MessageAction::Beep) {
         services->beep();
         if (isStartupComplete && !(actions & MessageAction::DialogBox))
@@ -192,8 +205,8 @@ void FlushErrorDialog(bool modal)
 void ShowErrorsDialog(bool modal)
 {
     if (ServerMode || NoDialogMode) {
-        const bool waits = isStartupComplete && pendingRecord.kind != MessageKind::None;
-        std::string const& text = waits ? pendingRecord.text : lastRecord.text;
+        const bool waits = isStartupComplete && pendingRecord->kind != MessageKind::None;
+        std::string const& text = waits ? pendingRecord->text : lastRecord.text;
         std::fprintf(stderr, "%s\n", String(text.c_str()).toUTF8().c_str());
         areErrorsPrinted = true;
         // The start of a server stops at an error that waits.
@@ -203,7 +216,7 @@ void ShowErrorsDialog(bool modal)
     }
     if (NoLoopScope::isOpen()) {
         NoLoopScope::afterwards([modal] {
-            if (pendingRecord.kind != MessageKind::None)
+            if (pendingRecord->kind != MessageKind::None)
                 ShowErrorsDialog(modal);
         });
         return;

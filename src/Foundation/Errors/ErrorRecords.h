@@ -23,6 +23,22 @@ void RecordError(ErrorRecord record);
 ErrorRecord const& GetLastError();
 ErrorRecord const& GetPendingError();
 
+// Who tells himself what is reported while he works keeps it apart from what waits for the dialog or stands
+// in it unread. What he has not told by the end waits there, too.
+class ReportsApart
+{
+public:
+    // With `isApart` false reports are again for everybody, within the work of another.
+    explicit ReportsApart(bool isApart = true);
+    ~ReportsApart();
+    ReportsApart(ReportsApart const&) = delete;
+    ReportsApart& operator=(ReportsApart const&) = delete;
+
+private:
+    ErrorRecord own;
+    ErrorRecord* const before;
+};
+
 void InitErrorReporting();
 void MarkStartupComplete();
 bool IsStartupComplete();

@@ -47,7 +47,10 @@ public:
 
     void fill()
     {
+        if (isDialogAtWork())
+            return; // what is reported now is told there
         ErrorRecord const& record = GetPendingError();
+        number_ = record.number;
         DesktopControl& message = item(Item::Message);
         const String before = message.text(), now(record.text);
         if (now != before) {
@@ -62,6 +65,8 @@ public:
         item(Item::Age).setText(age);
         setItemVisible(Item::Age, !age.isEmpty());
     }
+
+    bool tells(MessageNumber number) const { return number_ == number; }
 
 protected:
     bool fillItems(bool) override
@@ -82,6 +87,7 @@ protected:
 
 private:
     std::unique_ptr<MainLoop::Timer> clock_;
+    MessageNumber number_ = 0; // none for several
 };
 
 std::vector<ErrorsDialog*> openDialogs()
@@ -117,15 +123,13 @@ bool IsErrorsDialogOpen()
 
 void RefreshErrorsDialog()
 {
-    if (ItemDialog::isDialogAtWork())
-        return;
     for (ErrorsDialog* const dialog : openDialogs())
         dialog->fill();
 }
 
 void WithdrawReport(MessageNumber number)
 {
-    ItemDialog* const dialog = FindDialogWindow(DialogID::Errors);
-    if (dialog && GetPendingError().number == number)
+    auto* const dialog = dynamic_cast<ErrorsDialog*>(FindDialogWindow(DialogID::Errors));
+    if (dialog && dialog->tells(number))
         dialog->close();
 }

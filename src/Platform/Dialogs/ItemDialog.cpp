@@ -38,7 +38,7 @@ namespace {
 constexpr Rect FirstPlace{0, 0, 400 * FixCoordsPerPoint, 200 * FixCoordsPerPoint};
 
 bool modalRunning = false;
-ItemDialog* dialogAtWork = nullptr;
+ItemDialog* dialogAtWork = nullptr; // one that shows what is reported
 
 // The newest first.
 std::vector<CountedRef<ItemDialog>>& dialogs()
@@ -132,6 +132,8 @@ ItemDialog* ItemDialog::create(CountedRef<ItemDialog> dialog, Request const& req
     const CountedRef<ItemDialog> used = open ? CountedRef<ItemDialog>(open) : dialog;
     if (open) {
         open->takeOverFromNew(*dialog);
+        open->message_ = {}; // it was about something else
+        open->showMessage();
     } else {
         used->attach(request);
         dialogs().insert(dialogs().begin(), used);
@@ -285,6 +287,7 @@ void ItemDialog::runModal()
     }
     const QScopedValueRollback<bool> running(modalRunning, true);
     const QScopedValueRollback<ItemDialog*> notBehindIt(dialogAtWork, nullptr);
+    const ReportsApart notForIt(false);
     RunModalLoop(this);
 }
 
@@ -357,7 +360,9 @@ void ItemDialog::act(int item, bool isDoubleClick)
     const CountedRef<ItemDialog> held(this);
     message_ = {};
     {
-        const QScopedValueRollback<ItemDialog*> atWork(dialogAtWork, this);
+        const bool showsMessages = items_.contains(MessageLine);
+        const QScopedValueRollback<ItemDialog*> atWork(dialogAtWork, showsMessages ? this : nullptr);
+        const ReportsApart forIt(showsMessages);
         if (itemUsed(item, isDoubleClick) && isOpen(this))
             close();
         FlushErrorDialog(false);
@@ -372,7 +377,7 @@ void ItemDialog::act(int item, bool isDoubleClick)
 
 bool ItemDialog::isDialogAtWork()
 {
-    return dialogAtWork && dialogAtWork->items_.contains(MessageLine);
+    return dialogAtWork;
 }
 
 bool ItemDialog::tellDialogAtWork(String const& message)

@@ -144,6 +144,28 @@ TEST_F(Messages, NoneIsLostBeforeItIsRead)
     EXPECT_EQ(services.dialogs, 5);
 }
 
+TEST_F(Messages, WhoTellsHisOwnHearsNothingOfThoseBefore)
+{
+    services.userActions = MessageAction::DialogBox;
+    services.staysOpen = true;
+    ReportError(300, 1, "a");
+    FlushErrorDialog(false);
+    {
+        const ReportsApart own;
+        ReportError(300, 2, "b");
+        EXPECT_EQ(GetPendingError().text, "Line 2 of \"b\"");
+        FlushErrorDialog(false);
+        const ReportsApart others(false);
+        EXPECT_EQ(GetPendingError().text, "Line 1 of \"a\"");
+    }
+    EXPECT_EQ(GetPendingError().text, "Line 1 of \"a\"");
+    {
+        const ReportsApart own;
+        ReportError(300, 3, "c");
+    }
+    EXPECT_EQ(GetPendingError().text, "Line 1 of \"a\"\n\nLine 3 of \"c\"") << "nobody has told it";
+}
+
 TEST_F(Messages, AWalkIsNotInterrupted)
 {
     services.userActions = MessageAction::DialogBox;
