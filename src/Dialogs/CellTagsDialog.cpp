@@ -2,6 +2,8 @@
 
 #include "Dialogs/TagPicker.h"
 #include "Expressions/MakeExpr.h"
+#include "Foundation/Errors/Messages.h"
+#include "Foundation/TextResourceNames.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/CellTags.h"
 #include "Notebook/CommandProgress.h"
@@ -90,7 +92,11 @@ private:
     }
     void changeTags(std::vector<std::string> const& tags, bool isAdding)
     {
-        if (!notebook || tags.empty() || IsSelectionProtected(*notebook, SelectionChange::Edit) || !notebook)
+        if (!notebook || tags.empty())
+            return;
+        if (SelectedCells(*notebook).empty())
+            return ReportError(TextResource::noTargetForChange);
+        if (IsSelectionProtected(*notebook, SelectionChange::Edit) || !notebook)
             return;
         {
             const std::vector<Cell*> cells = SelectedCells(*notebook);

@@ -271,7 +271,7 @@ public:
     ListEditor(CommandOrOption option, ListKind const& kind, Entries entries)
         : ItemDialog(DialogID::Properties), kind(kind),
           title(kind.type == Type::EvaluatorList ? GetTextResourceString(TextResource::optionCategoryKernels)
-                                                 : CommandName(option)),
+                                                 : CommandOwnName(option)),
           builtIn(builtInEntries(kind, option)), entries(std::move(entries))
     {}
 

@@ -52,11 +52,6 @@ void keep(StyleOption option, Setting setting)
         ApplyGlobalOptionChanges(SetCellStyleKeyword(style, option, setting));
 }
 
-void keepView(View view)
-{
-    keep(StyleOption::OptionInspectorSettingsViewAs, view);
-}
-
 class OptionInspectorDialog final : public ItemDialog
 {
 public:
@@ -86,13 +81,13 @@ protected:
             item(Item::View).setItems(items);
         }
         target.chosen = nullptr;
-        if (!wantedSearch.empty())
-            keepView(View::Browser);
+        const bool looksForOption = wantedScope == OptionScope::GlobalPreferences || !wantedSearch.empty();
+        view = looksForOption ? View::Browser : keptView();
         if (isNew || !wantedSearch.empty())
             item(Item::Search).setText(wantedSearch);
-        setFocus(&item(Item::Search));
         refreshTarget();
         showView();
+        editItem(Item::Search);
         return true;
     }
 
@@ -109,7 +104,8 @@ protected:
             chooseScope(item(Item::Scope).value());
             return false;
         case Item::View:
-            keepView(View(item(Item::View).value()));
+            view = View(item(Item::View).value());
+            keep(StyleOption::OptionInspectorSettingsViewAs, view);
             showView();
             return false;
         case Item::Apply:
@@ -128,10 +124,7 @@ protected:
     {
         if (std::exchange(isUpdating, true))
             return;
-        if (keptView() == view)
-            refresh();
-        else
-            showView();
+        refresh();
         isUpdating = false;
     }
 
@@ -217,7 +210,6 @@ private:
 
     void showView()
     {
-        view = keptView();
         const bool isText = view == View::Text;
         item(Item::View).setValue(int(view));
         setItemVisible(Item::Options, !isText);
