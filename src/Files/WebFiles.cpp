@@ -50,10 +50,9 @@ std::string_view pageOf(std::string_view url)
 // Ends in a slash.
 std::string webCacheDirectory()
 {
-    const std::vector<std::string> chosen = DirectoriesOfOption(StyleOption::WebNotebooksDirectory);
-    const bool isChosen = !chosen.empty() && IsAbsoluteFileName(chosen.front()) && chosen.front()[0] == '/';
-    return CollapseDoubleSlashes((isChosen ? chosen.front() : AppendPathComponent(CacheDirectory(), "Web")) +
-                                 "/");
+    const std::string chosen = FirstDirectoryOfOption(StyleOption::WebNotebooksDirectory);
+    return CollapseDoubleSlashes(
+        (chosen.starts_with('/') ? chosen : AppendPathComponent(CacheDirectory(), "Web")) + "/");
 }
 
 bool isNamedInCache(std::string_view path)

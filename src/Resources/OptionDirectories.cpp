@@ -2,6 +2,7 @@
 
 #include "Options/GlobalStyles.h"
 #include "Resources/FileNameExpressions.h"
+#include "Resources/FileNameTokens.h"
 
 std::vector<std::string> DirectoriesOfOption(StyleOption option)
 {
@@ -10,6 +11,12 @@ std::vector<std::string> DirectoriesOfOption(StyleOption option)
     CellStyle const* const style = GetGlobalCellStyle();
     return style && kind == OptionClass::Expression ? FileNameExprsToPaths(GetCellStyleExpr(style, option))
                                                     : std::vector<std::string>();
+}
+
+std::string FirstDirectoryOfOption(StyleOption option)
+{
+    const std::vector<std::string> directories = DirectoriesOfOption(option);
+    return directories.empty() ? std::string() : ExpandDirectoryToken(directories.front());
 }
 
 void SetFileNameOption(StyleOption option, std::string const& path)

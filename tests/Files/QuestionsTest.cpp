@@ -12,6 +12,7 @@
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/TextResourceNames.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/DesktopWindow.h"
@@ -19,6 +20,7 @@
 #include "Platform/Dialogs/UnattendedCall.h"
 #include "Platform/EventUtilities.h"
 #include "Platform/UserInterrupt.h"
+#include "Resources/FileNameTokens.h"
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 #include "Support/NotebookScript.h"
@@ -317,6 +319,16 @@ TEST_F(Questions, TheNameFollowsTheFormInWhichANotebookIsSaved)
     saveInForm("Text");
     EXPECT_FALSE(SaveNotebook(*notebook));
     EXPECT_EQ(test::readFile(folder / "Dr. Smith notes.txt"), "moreone");
+}
+
+TEST_F(Questions, PalettesAreSavedWhereTheirMenuFindsThem)
+{
+    const LiveOwner<Notebook> palette = test::makeNotebook(R"(Cell[BoxData[ButtonBox["x"]], "Input"])");
+    palette->setOwnStyle(SetCellStyleBool(palette->ownStyle(), StyleOption::WindowClickSelect, false));
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*palette);
+    saveInForm("Notebook", "Mine");
+    EXPECT_TRUE(SaveNotebookAs(*palette));
+    EXPECT_EQ(palette->filePath, ExpandDirectoryToken("~~userbase/SystemFiles/FrontEnd/Palettes/Mine.nb"));
 }
 
 TEST_F(Questions, NobodyIsAskedForThePublishedNotebooksBesideOneAnother)

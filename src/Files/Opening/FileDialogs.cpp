@@ -209,8 +209,8 @@ std::vector<ChosenFile> AskForFiles(FileUse use, DesktopWindow* window)
 // The Palettes menu shows what lies there.
 static std::string folderOfPalettes()
 {
-    const std::vector<std::string> folders = DirectoriesOfOption(StyleOption::PalettePath);
-    return !folders.empty() && MakeDirectories(folders.front()) ? folders.front() : lastFolder();
+    const std::string folder = FirstDirectoryOfOption(StyleOption::PalettePath);
+    return !folder.empty() && MakeDirectories(folder) ? folder : lastFolder();
 }
 
 SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& forms, FileDialog kind)

@@ -21,7 +21,6 @@
 #include "Platform/Dialogs/ChooserDialog.h"
 #include "Platform/Dialogs/DesktopAlert.h"
 #include "Resources/FileNameExpressions.h"
-#include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
@@ -159,8 +158,7 @@ bool copySheet(std::string const& path, std::string const& target)
 // stand there.
 std::string install(std::string const& path, bool isBelow, DesktopWindow* window)
 {
-    const std::vector<std::string> folders = DirectoriesOfOption(Path);
-    const std::string folder = folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
+    const std::string folder = FirstDirectoryOfOption(Path);
     std::string name = FileDisplayName(path);
     if (const std::string present = FindStyleSheetFile(name); !present.empty()) {
         if ((isBelow && IsPartOfProgram(present)) || ReadFileText(present).text == ReadFileText(path).text)

@@ -30,8 +30,8 @@
 #include "Options/Styles/StyleRules.h"
 #include "Platform/DesktopWindow.h"
 #include "Resources/FileNameExpressions.h"
-#include "Resources/FileNameTokens.h"
 #include "Resources/OptionDirectories.h"
+#include "Resources/Paths.h"
 
 namespace {
 
@@ -163,12 +163,6 @@ void createPalette(PacketCall& call)
                            call.kernel);
 }
 
-std::string browsedFolder()
-{
-    const std::vector<std::string> folders = DirectoriesOfOption(StyleOption::NotebookBrowseDirectory);
-    return folders.empty() ? std::string() : ExpandDirectoryToken(folders.front());
-}
-
 // For packets without an answer.
 template <void (*serve)(PacketCall&)>
 void silently(PacketCall& call)
@@ -206,7 +200,7 @@ void save(PacketCall& call)
         return endWrite(call, false);
     std::string path = call.hasArgument() ? call.path() : std::string();
     if (!path.empty() && path.front() != '/')
-        path = AppendPathComponent(browsedFolder(), path);
+        path = AppendPathComponent(FirstDirectoryOfOption(StyleOption::NotebookBrowseDirectory), path);
     const bool isInteractive = call.option("Interactive", false);
     if ((isInteractive || notebook->filePath.empty()) && notebook->window())
         notebook->window()->select();
@@ -228,7 +222,7 @@ void print(PacketCall& call)
     const bool isCommand = name && name->isString() && name->text()[0] == '!';
     std::string path = !name ? std::string() : isCommand ? call.text() : call.path();
     if (!path.empty() && !isCommand && path.front() != '/')
-        path = AppendPathComponent(browsedFolder(), path);
+        path = AppendPathComponent(FirstDirectoryOfOption(StyleOption::NotebookBrowseDirectory), path);
     const bool isInteractive = call.option("Interactive", false);
     if (isInteractive && found.notebook->window())
         found.notebook->window()->select();
