@@ -118,6 +118,15 @@ TEST(PrintedPages, ShowWordsInFormulasWithoutQuotes)
     EXPECT_TRUE(hasQuotes(R"(Cell[BoxData["\"mol\""], "Input"])"));
 }
 
+TEST(PrintedPages, HaveNothingInEmptyEntriesOfTables)
+{
+    const auto textsIn = [](std::string const& boxes) {
+        return countOf(pagesOf("Notebook[{Cell[BoxData[" + boxes + "], \"DisplayFormula\"]}]"), "\ntext ");
+    };
+    EXPECT_EQ(textsIn(R"(GridBox[{{"\[Placeholder]", "a"}, {"b", ""}}])"), 2);
+    EXPECT_EQ(textsIn(R"(RowBox[{"3", "+", "\[Placeholder]"}])"), 3) << "something to be filled in by hand";
+}
+
 TEST(PrintedPages, HaveTheHeadersOfTheirStyleSheetBesideTheirOwn)
 {
     const std::string page = pagesOf(R"(Notebook[{Cell["a", "Text"]},
