@@ -120,11 +120,11 @@ TEST(PrintedPages, ShowWordsInFormulasWithoutQuotes)
 
 TEST(PrintedPages, HaveNothingInEmptyEntriesOfTables)
 {
-    const auto textsIn = [](std::string const& boxes) {
-        return countOf(pagesOf("Notebook[{Cell[BoxData[" + boxes + "], \"DisplayFormula\"]}]"), "\ntext ");
+    const auto squaresIn = [](std::string const& boxes) {
+        return countOf(pagesOf("Notebook[{Cell[BoxData[" + boxes + "], \"DisplayFormula\"]}]"), "\nglyphs ");
     };
-    EXPECT_EQ(textsIn(R"(GridBox[{{"\[Placeholder]", "a"}, {"b", ""}}])"), 2);
-    EXPECT_EQ(textsIn(R"(RowBox[{"3", "+", "\[Placeholder]"}])"), 3) << "something to be filled in by hand";
+    EXPECT_EQ(squaresIn(R"(GridBox[{{"\[Placeholder]", "a"}, {"b", ""}}])"), 0);
+    EXPECT_EQ(squaresIn(R"(RowBox[{"3", "+", "\[Placeholder]"}])"), 1) << "something to be filled in by hand";
 }
 
 TEST(PrintedPages, HaveTheHeadersOfTheirStyleSheetBesideTheirOwn)

@@ -44,8 +44,7 @@ bool IsMissingBase(BasicBox const& token)
            scripts->is(BoxFlag::SubSuperscript) && scripts->children()[0].get() == &token;
 }
 
-// Whether an entry of a table was left empty.
-static bool isEmptyEntry(BasicBox const& token)
+bool IsEmptyEntry(BasicBox const& token)
 {
     if (token.getLexicalClass() != PlaceholderLexInfo && token.getLexicalClass() != ImplicitOperandLexInfo)
         return false;
@@ -60,7 +59,7 @@ bool BasicBox::draw(int x, int y, int position, DrawingWalk& data)
     if (!resolvedStyle || !GetCellStyleBool(resolvedStyle, StyleOption::ShowContents))
         return false;
     // Paper has no place to fill in, but for those in formulas: 3 + □ = 5.
-    if (GetDrawingPurpose() != DrawingPurpose::Screen && isEmptyEntry(*this))
+    if (GetDrawingPurpose() != DrawingPurpose::Screen && IsEmptyEntry(*this))
         return false;
     drawUnderlay(x, y, position, data);
     if (data.line.holds(position + characterCount))
