@@ -12,6 +12,7 @@
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/TextResourceNames.h"
+#include "Layout/Formulas/ScriptLevels.h"
 #include "Layout/Formulas/ScriptsBox.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
@@ -133,7 +134,8 @@ public:
         : row(row), isSpaced(isOn(style, StyleOption::AutoSpacing)),
           showsSign(isOn(style, StyleOption::AutoMultiplicationSymbol)),
           isZeroWidth(isOn(style, StyleOption::ZeroWidthTimes)),
-          isAsInBooks(isOn(style, StyleOption::TraditionalFunctionNotation))
+          isAsInBooks(isOn(style, StyleOption::TraditionalFunctionNotation)),
+          isInScript(ScriptLevelOf(style) > 1)
     {}
 
     void update(int index, LexicalClass const* lexicalClass)
@@ -251,6 +253,18 @@ private:
         return before && !before->characters().empty() && IsASCIIDigit(before->characters().back());
     }
 
+    // In scripts only words and numbers keep apart: a_ij has two indices, and e^2πix four factors.
+    bool isClosedInScript(int index) const
+    {
+        const auto isWord = [](Box const* factor) {
+            const std::u16string_view text = factor ? factor->characters() : std::u16string_view();
+            return text.size() > 1 && !IsASCIIDigit(text.front());
+        };
+        Box const *const before = factorBefore(index), *const behind = factorBehind(index);
+        return isAsInBooks && isInScript && !isWord(before) && !isWord(behind) &&
+               (factorOf(before) == Factor::Other || factorOf(behind) == Factor::Other);
+    }
+
     Unicode signFor(int index, LexicalClass const* lexicalClass, int length)
     {
         const bool isBetweenNumbers = showsSign && needsSign(index);
@@ -262,13 +276,13 @@ private:
         const bool isInvisible = isImplicit || (isSpaced && lexicalClass == InvisibleWhitespaceLexInfo);
         if (isBehindIndex ||
             (isImplicit && (isBehindLoneBracket(index) || hasNumberAsName() || isInAmount(index))) ||
-            (isZeroWidth && isInvisible))
+            (isInvisible && (isZeroWidth || isClosedInScript(index))))
             return ZeroWidthTimesCharacter;
         return !isSpaced && !isImplicit ? u' ' : TypedSpaceCharacter;
     }
 
     RowBox& row;
-    bool const isSpaced, showsSign, isZeroWidth, isAsInBooks;
+    bool const isSpaced, showsSign, isZeroWidth, isAsInBooks, isInScript;
     Numbers numbers = Numbers::Unread;
 };
 

@@ -6,10 +6,6 @@
 // A black solid line of one point, opaque.
 void ResetPen(Graphics& graphics);
 
-// A colour and an opacity for each point, blended in between.
-void FillVertexColoredPolygon(Graphics& graphics, std::span<Point const> points,
-                              std::span<RGBColor const> colors, std::span<float const> opacities);
-
 // Degrees; 0 and 0 is the whole oval. The transform, if any, shapes the oval.
 void PaintOval(Graphics& graphics, Rect const& oval, double start, double end,
                Transform2D const* transform = nullptr);

@@ -25,10 +25,9 @@ Graphics::Graphics(DesktopWindow* window) : window(window)
 
 Graphics::~Graphics() = default;
 
-BlendingMethod Graphics::blendingMethod(BlendedContent const& content)
+bool Graphics::needsPictureOf(BlendedContent const& content)
 {
-    return content.isTranslucent || content.hasBlendedColors ? BlendingMethod::Rasterize
-                                                             : BlendingMethod::Draw;
+    return content.isTranslucent || content.hasBlendedColors;
 }
 
 double Graphics::getPixelDensity() const

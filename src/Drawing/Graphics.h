@@ -16,15 +16,8 @@
 
 class DesktopWindow;
 class Bitmap;
+struct ShadedCorner;
 enum class WindowFrame;
-
-// How a graphic with translucent parts or vertex colours reaches a back end that is asked to choose.
-enum class BlendingMethod : uint8_t
-{
-    Rasterize = 1,
-    Draw,
-    Approximate
-};
 
 struct BlendedContent
 {
@@ -46,7 +39,8 @@ public:
 
     DesktopWindow* getWindow() const { return window; }
     GraphicsState const* getState() const { return state; }
-    virtual BlendingMethod blendingMethod(BlendedContent const& content);
+    // Whether a graphic has to be drawn as one picture.
+    virtual bool needsPictureOf(BlendedContent const& content);
     // What is drawn becomes pixels at once, in a window or a bitmap, and no document.
     virtual bool hasPixels() const { return false; }
     // The pixels to a point in which pictures are worth making.
@@ -138,9 +132,8 @@ public:
     // Null stands for the state's colour.
     virtual void fillPolygon(std::span<Point const> points, RGBColor const* color) = 0;
     virtual void frameAndFillPolygon(std::span<Point const> points, RGBColor const* color);
-    // A triangle whose corners' colours and opacities are blended in between.
-    virtual void shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                               std::span<float const, 3> alphas);
+    // Drawing/ShadedTriangles.h; by default as a picture.
+    virtual void shadeTriangles(std::span<ShadedCorner const> corners);
     // The kind is the notebook's `WindowFrame` value.
     virtual void eraseRect(Rect const& rect, int kind);
     virtual void fillBackgroundRect(Rect const& rect, TypedColor const& color, WindowFrame frame);
@@ -190,9 +183,8 @@ protected:
     // Whether the texts of the font are characters, and not the numbers of glyphs.
     static bool hasTextCharacters(Font const* font);
 
-    // A shaded triangle as small plain ones that overlap by so much.
-    void fillShadedTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                            std::span<float const, 3> alphas, FixCoord overlap);
+    // Where drawing can show, in device coordinates.
+    virtual Rect shownArea() const { return state->clipBounds; }
 
     // These get rectangles within the limits of coordinates.
     virtual void paintRect_(FloatRect const& rect);

@@ -3,6 +3,7 @@
 #include "Drawing/CurrentGraphics.h"
 #include "Drawing/Graphics.h"
 #include "Drawing/Highlight.h"
+#include "Drawing/ShadedTriangles.h"
 #include "Foundation/Assertions.h"
 #include "Options/Font.h"
 
@@ -31,107 +32,6 @@ std::optional<FloatRect> withinLimits(FloatRect rect)
             return std::nullopt;
     ClampRectToCoordinateLimits(rect.left, rect.top, rect.right, rect.bottom);
     return rect;
-}
-
-Point middleOf(Point const& a, Point const& b)
-{
-    return {FixCoord((std::int64_t(a.x) + b.x) / 2), FixCoord((std::int64_t(a.y) + b.y) / 2)};
-}
-
-RGBColor middleOf(RGBColor const& a, RGBColor const& b)
-{
-    return {std::uint16_t((a.red + b.red) / 2), std::uint16_t((a.green + b.green) / 2),
-            std::uint16_t((a.blue + b.blue) / 2)};
-}
-
-int difference(RGBColor const& a, RGBColor const& b)
-{
-    return std::max({std::abs(a.red - b.red), std::abs(a.green - b.green), std::abs(a.blue - b.blue)});
-}
-
-// A triangle with a colour and an opacity at each corner.
-struct ShadedTriangle
-{
-    std::array<Point, 3> points;
-    std::array<RGBColor, 3> colors;
-    std::array<float, 3> alphas;
-
-    // On screens smaller steps show, and cost no file its size.
-    bool isPlain(bool isOnPixels) const
-    {
-        const int littleColor = isOnPixels ? 0x0400 : 0x0800;
-        constexpr float littleAlpha = 1.0f / 32;
-        const auto [least, most] = std::minmax_element(alphas.begin(), alphas.end());
-        return *most - *least <= littleAlpha && difference(colors[0], colors[1]) <= littleColor &&
-               difference(colors[1], colors[2]) <= littleColor &&
-               difference(colors[2], colors[0]) <= littleColor;
-    }
-
-    double longestEdge(Transform2D const& transform) const
-    {
-        std::array<Point, 3> device;
-        std::transform(points.begin(), points.end(), device.begin(),
-                       [&](Point const& point) { return transform.mapFixPoint(point); });
-        return std::max({PointDistance(device[0], device[1]), PointDistance(device[1], device[2]),
-                         PointDistance(device[2], device[0])});
-    }
-
-    RGBColor meanColor() const
-    {
-        int red = 0, green = 0, blue = 0;
-        for (RGBColor const& color : colors) {
-            red += color.red;
-            green += color.green;
-            blue += color.blue;
-        }
-        return {std::uint16_t(red / 3), std::uint16_t(green / 3), std::uint16_t(blue / 3)};
-    }
-
-    float meanAlpha() const { return (alphas[0] + alphas[1] + alphas[2]) / 3; }
-
-    // Every corner moved outward.
-    std::array<Point, 3> grownBy(FixCoord amount) const
-    {
-        if (amount == 0)
-            return points;
-        const double x = (double(points[0].x) + points[1].x + points[2].x) / 3;
-        const double y = (double(points[0].y) + points[1].y + points[2].y) / 3;
-        std::array<Point, 3> grown;
-        for (std::size_t i = 0; i < 3; ++i) {
-            const double distance = std::max(std::hypot(points[i].x - x, points[i].y - y), 1.0);
-            const double factor = 1 + amount / distance;
-            grown[i] = {FixCoord(std::lround(x + (points[i].x - x) * factor)),
-                        FixCoord(std::lround(y + (points[i].y - y) * factor))};
-        }
-        return grown;
-    }
-
-    // The part at one corner, or the one in the middle (3), when the edges are halved.
-    ShadedTriangle part(int corner) const
-    {
-        ShadedTriangle result = *this;
-        for (int i = 0; i < 3; ++i) {
-            const int from = corner == 3 ? (i + 1) % 3 : corner;
-            result.points[i] = middleOf(points[from], points[i]);
-            result.colors[i] = middleOf(colors[from], colors[i]);
-            result.alphas[i] = (alphas[from] + alphas[i]) / 2;
-        }
-        return result;
-    }
-};
-
-void fillShaded(Graphics& graphics, ShadedTriangle const& triangle, double opacity, int halvings,
-                FixCoord overlap)
-{
-    if (halvings > 0 && !triangle.isPlain(graphics.hasPixels()) &&
-        triangle.longestEdge(graphics.getState()->transform) > 2) {
-        for (int part = 0; part < 4; ++part)
-            fillShaded(graphics, triangle.part(part), opacity, halvings - 1, overlap);
-        return;
-    }
-    graphics.setOpacity(opacity * triangle.meanAlpha());
-    const RGBColor color = triangle.meanColor();
-    graphics.fillPolygon(triangle.grownBy(overlap), &color);
 }
 
 RGBColor highlightColor()
@@ -404,23 +304,16 @@ void Graphics::frameAndFillPolygon(std::span<Point const> points, RGBColor const
     framePolygon(points);
 }
 
-void Graphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                             std::span<float const, 3> alphas)
+void Graphics::shadeTriangles(std::span<ShadedCorner const> corners)
 {
-    fillShadedTriangle(points, colors, alphas, 0);
-}
-
-void Graphics::fillShadedTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                                  std::span<float const, 3> alphas, FixCoord overlap)
-{
-    ShadedTriangle triangle;
-    std::copy(points.begin(), points.end(), triangle.points.begin());
-    std::copy(colors.begin(), colors.end(), triangle.colors.begin());
-    std::copy(alphas.begin(), alphas.end(), triangle.alphas.begin());
-    constexpr int mostHalvings = 6;
+    const PictureOfTriangles picture =
+        PaintTriangles(TrianglesOnDevice(corners, *state), getPixelDensity(), shownArea());
+    if (!picture.bitmap)
+        return;
     gsave();
-    setAntialiasing(false);
-    fillShaded(*this, triangle, state->opacity, mostHalvings, overlap);
+    setTransform(Transform2D());
+    setOpacity(1);
+    drawBitmapF(picture.bitmap.get(), picture.place);
     grestore();
 }
 

@@ -130,23 +130,23 @@ OutlineTriangles TriangulateOutline(std::span<FloatPoint const> points)
     return std::move(result);
 }
 
-void TriangulateShadedPolygon(std::span<Point const> points, std::span<RGBColor const> colors,
-                              std::span<float const> opacities,
-                              std::function<void(std::span<ShadedVertex const, 3>)> const& emit)
+void AddShadedPolygon(std::span<ShadedCorner const> polygon, std::vector<ShadedCorner>& triangles)
 {
-    std::vector<FloatPoint> outline;
-    std::vector<ShadedVertex> corners;
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        outline.push_back({FixCoordToPoints(points[i].x), FixCoordToPoints(points[i].y)});
-        corners.push_back({points[i], colors[i], opacities[i]});
+    if (polygon.size() == 3) {
+        triangles.insert(triangles.end(), polygon.begin(), polygon.end());
+        return;
     }
-    const OutlineTriangles triangles = TriangulateOutline(outline);
-    for (OutlineTriangles::Crossing const& crossing : triangles.crossings) {
+    std::vector<FloatPoint> outline;
+    for (ShadedCorner const& corner : polygon)
+        outline.push_back({FixCoordToPoints(corner.point.x), FixCoordToPoints(corner.point.y)});
+    std::vector<ShadedCorner> corners(polygon.begin(), polygon.end());
+    const OutlineTriangles parts = TriangulateOutline(outline);
+    for (OutlineTriangles::Crossing const& crossing : parts.crossings) {
         double red = 0, green = 0, blue = 0, opacity = 0;
         for (std::size_t i = 0; i < 4; ++i) {
             if (crossing.corners[i] < 0)
                 continue;
-            ShadedVertex const& corner = corners[std::size_t(crossing.corners[i])];
+            ShadedCorner const& corner = corners[std::size_t(crossing.corners[i])];
             red += crossing.weights[i] * corner.color.red;
             green += crossing.weights[i] * corner.color.green;
             blue += crossing.weights[i] * corner.color.blue;
@@ -159,7 +159,7 @@ void TriangulateShadedPolygon(std::span<Point const> points, std::span<RGBColor 
                            {component(red), component(green), component(blue)},
                            float(opacity)});
     }
-    for (std::array<int, 3> const& triangle : triangles.triangles)
-        emit(std::array{corners[std::size_t(triangle[0])], corners[std::size_t(triangle[1])],
-                        corners[std::size_t(triangle[2])]});
+    for (std::array<int, 3> const& triangle : parts.triangles)
+        for (const int corner : triangle)
+            triangles.push_back(corners[std::size_t(corner)]);
 }

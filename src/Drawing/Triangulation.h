@@ -1,10 +1,9 @@
 // Cuts polygons into triangles.
 #pragma once
 
-#include "Foundation/Geometry.h"
+#include "Drawing/ShadedTriangles.h"
 
 #include <array>
-#include <functional>
 #include <span>
 #include <vector>
 
@@ -27,14 +26,5 @@ OutlineTriangles TriangulateOutline(std::span<FloatPoint const> points);
 // For a convex outline: all triangles meet in its first corner.
 void CutAsFan(int count, OutlineTriangles& triangles);
 
-struct ShadedVertex
-{
-    Point point;
-    RGBColor color;
-    float opacity = 1;
-};
-
-// Calls the function for every triangle of the polygon. Where edges cross, colours and opacities are blended.
-void TriangulateShadedPolygon(std::span<Point const> points, std::span<RGBColor const> colors,
-                              std::span<float const> opacities,
-                              std::function<void(std::span<ShadedVertex const, 3>)> const& emit);
+// The triangles of a polygon behind others. Where edges cross, colours and opacities are blended.
+void AddShadedPolygon(std::span<ShadedCorner const> polygon, std::vector<ShadedCorner>& triangles);

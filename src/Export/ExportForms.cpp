@@ -172,7 +172,8 @@ std::string tiff(DrawnCells const& cells)
 std::string quickdrawPicture(DrawnCells const& cells)
 {
     const CountedRef<Bitmap> bitmap = cells.bitmap();
-    return bitmap ? WritePICT(*bitmap, 1) : std::string();
+    constexpr std::size_t headOfFile = 512; // of which nobody knows what it is for
+    return bitmap ? std::string(headOfFile, '\0') + WritePICT(*bitmap, 1) : std::string();
 }
 
 bool wantsPreview()

@@ -14,8 +14,7 @@ bool BecomesPictureIn(Graphics& document, CellStyle const* style, GraphicFeature
         const auto method = GetCellStyleKeyword<RenderingMethod>(style, option);
         return isThere && (method == RenderingMethod::RasterizeFeatures ||
                            (method == RenderingMethod::Automatic &&
-                            document.blendingMethod({features.isTranslucent, features.hasBlendedColors}) ==
-                                BlendingMethod::Rasterize));
+                            document.needsPictureOf({features.isTranslucent, features.hasBlendedColors})));
     };
     return isAsked(features.isTranslucent, PrintingOptionsOpacityRenderingMethod) ||
            isAsked(features.hasBlendedColors, PrintingOptionsVertexColorRenderingMethod) ||

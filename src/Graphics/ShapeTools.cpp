@@ -1,14 +1,15 @@
 #include "Graphics/ShapeTools.h"
 
 #include "Boxes/CoordinateFrames.h"
-#include "Drawing/DrawingCalls.h"
 #include "Drawing/Graphics.h"
+#include "Drawing/Triangulation.h"
 #include "Options/CellStyle.h"
 #include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -154,8 +155,18 @@ double ShapePainter::finest() const
     return graphics.hasPixels() ? 0.5 / graphics.getPixelDensity() : 0;
 }
 
+void ShapePainter::drawSurface()
+{
+    if (surface.empty())
+        return;
+    const std::vector<ShadedCorner> corners = std::exchange(surface, {});
+    takeLook(ShapePart::Face);
+    graphics.shadeTriangles(corners);
+}
+
 void ShapePainter::takeLook(ShapePart part)
 {
+    drawSurface();
     const PartOptions options = OptionsOf(part);
     graphics.setColor(GetCellStyleColor(style, options.color));
     graphics.setOpacity(GetCellStyleDouble(style, options.opacity));
@@ -184,11 +195,16 @@ void ShapePainter::line(std::span<FloatPoint const> points, bool isClosed, Shape
 
 void ShapePainter::area(std::span<FloatPoint const> points, PointColors const& colors)
 {
-    takeLook(ShapePart::Face);
-    if (colors.colors.empty() || points.size() < 3)
-        graphics.fillPolygon(rounded(points), nullptr);
-    else
-        FillVertexColoredPolygon(graphics, rounded(points), colors.colors, colors.opacities);
+    const std::vector<Point> corners = rounded(points);
+    if (colors.colors.empty() || corners.size() < 3) {
+        takeLook(ShapePart::Face);
+        graphics.fillPolygon(corners, nullptr);
+        return;
+    }
+    std::vector<ShadedCorner> shaded;
+    for (std::size_t i = 0; i < corners.size(); ++i)
+        shaded.push_back({corners[i], colors.colors[i], colors.opacities[i]});
+    AddShadedPolygon(shaded, surface);
 }
 
 void ShapePainter::areaOfLine(std::span<FloatPoint const> corners)

@@ -1,6 +1,7 @@
 // What is done with shapes by all who have to do with them: drawing, measuring.
 #pragma once
 
+#include "Drawing/ShadedTriangles.h"
 #include "Graphics/ShapeVisitor.h"
 
 class CoordinateFrames;
@@ -29,6 +30,7 @@ public:
                  bool areasAdjoin = false)
         : graphics(graphics), frames(frames), style(style), areasAdjoin(areasAdjoin)
     {}
+    ~ShapePainter() override { drawSurface(); }
 
     double finest() const override;
     void line(std::span<FloatPoint const> points, bool isClosed, ShapePart part,
@@ -41,11 +43,13 @@ public:
 
 private:
     void takeLook(ShapePart part);
+    void drawSurface();
 
     Graphics& graphics;
     CoordinateFrames const& frames;
     CellStyle const* const style;
     bool const areasAdjoin;
+    std::vector<ShadedCorner> surface; // of the areas so far, which are shaded together
 };
 
 // The rectangle around a shape with its lines, in the graphic's coordinates.

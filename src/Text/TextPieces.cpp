@@ -44,13 +44,10 @@ int gapsBetween(StyledText const& text, int start, int contentEnd)
     return CountGaps(text.text(start, std::max(contentEnd - 1, start)));
 }
 
-// Before a formula, which is not divided, a line may rather end short than with wide gaps.
+// Before a formula, which is not divided, a line rather ends short than with wide gaps.
 double mostStretch(StyledText const& text, TextLine const& line)
 {
-    constexpr double beforeObject = 1;
-    if (line.isAboveObject)
-        return GoodStretch;
-    return text.runs().at(line.end()).object ? beforeObject : MostStretch;
+    return line.isAboveObject || text.runs().at(line.end()).object ? GoodStretch : MostStretch;
 }
 
 // What goes between the words of a line. None where the gaps would be too wide.

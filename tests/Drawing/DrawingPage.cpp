@@ -5,6 +5,7 @@
 #include "Drawing/Fonts/CompositeFont.h"
 #include "Drawing/Fonts/StretchyCharacters.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/ShadedTriangles.h"
 #include "Images/Bitmap.h"
 
 #include <array>
@@ -139,10 +140,8 @@ void drawShapes(Graphics& graphics)
     graphics.addOval(box(312, 257, 26, 26));
     graphics.drawPath(PathPaint::FillAndStroke);
 
-    const Point corners[] = {{pt(370), pt(295)}, {pt(400), pt(243)}, {pt(430), pt(295)}};
-    const RGBColor colors[] = {red, gold, blue};
-    const float alphas[] = {1, 1, 1};
-    graphics.shadeTriangle(corners, colors, alphas);
+    graphics.shadeTriangles(std::array<ShadedCorner, 3>{
+        {{{pt(370), pt(295)}, red}, {{pt(400), pt(243)}, gold}, {{pt(430), pt(295)}, blue}}});
 }
 
 void drawClipped(Graphics& graphics)

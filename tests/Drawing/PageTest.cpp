@@ -9,6 +9,7 @@
 #include "Drawing/CurrentGraphics.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/PostScript/PostScriptGraphics.h"
+#include "Drawing/ShadedTriangles.h"
 #include "Foundation/ByteArray.h"
 #include "Images/ImageFiles.h"
 #include "Images/PixelAccess.h"
@@ -16,32 +17,75 @@
 #include "Support/Desktop.h"
 #include "Support/Fixtures.h"
 
+#include <cmath>
 #include <cstdlib>
 
 namespace {
 
-template <class Graphics, class... Arguments>
-std::string document(Arguments... arguments)
+using Drawing = void(Graphics&);
+
+template <class BackEnd, class... Arguments>
+std::string document(Drawing& draw, Arguments... arguments)
 {
-    Graphics graphics(nullptr, arguments...);
+    BackEnd graphics(nullptr, arguments...);
     graphics.startDocument();
     graphics.startPage(DrawingPageRect, 1);
-    DrawPage(graphics);
+    draw(graphics);
     graphics.endPage(1);
     graphics.endDocument(1);
     return std::string(graphics.getStreamData()->text());
 }
 
-CountedRef<Bitmap> picture()
+CountedRef<Bitmap> picture(Drawing& draw)
 {
     constexpr int density = 2;
     CountedRef<Bitmap> bitmap = Bitmap::create(480 * density, 640 * density, false);
     bitmap->pixels->drawingSurface()->setScale(density);
     const std::unique_ptr<Graphics> graphics =
         CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);
-    DrawPage(*graphics);
+    draw(*graphics);
     graphics->flush();
     return bitmap;
+}
+
+// What other programs make of page.pdf and its like.
+constexpr std::pair<char const*, char const*> readers[] = {
+    {"pdf.png", "pdftoppm -r 144 -png -singlefile page.pdf pdf"},
+    {"svg.png", "rsvg-convert -w 960 -h 1280 -b white page.svg -o svg.png"},
+    {"eps.png", "gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=png16m -dEPSCrop -r144 -dTextAlphaBits=4 "
+                "-dGraphicsAlphaBits=4 -sOutputFile=eps.png page.eps"}};
+
+void writeDocuments(test::TemporaryDirectory const& folder, Drawing& draw)
+{
+    folder.write("page.pdf", document<PDFGraphics>(draw));
+    folder.write("page.svg", document<SVGGraphics>(draw));
+    folder.write("page.eps", document<PostScriptGraphics>(draw, PostScriptOutput::Picture));
+}
+
+CountedRef<Bitmap> pictureOf(test::TemporaryDirectory const& folder,
+                             std::pair<char const*, char const*> const& reader)
+{
+    auto const& [name, command] = reader;
+    EXPECT_EQ(std::system(("cd '" + folder.path() + "' && " + command).c_str()), 0) << command;
+    const ByteArray file(test::readFile(folder / name));
+    return ImportBitmapFromData(&file);
+}
+
+// Triangles of many sizes between two colours, neither of them light.
+void drawSurface(Graphics& graphics)
+{
+    constexpr int count = 14;
+    std::vector<ShadedCorner> corners;
+    const auto add = [&](int i, int j) {
+        const double x = double(i) / count, y = double(j) / count, shade = 0.5 + 0.5 * std::sin(9 * x * y);
+        corners.push_back({{PointsToFixCoord(40 + 371 * x * std::sqrt(x)), PointsToFixCoord(40 + 533 * y)},
+                           {std::uint16_t(40'000 * shade), 0, std::uint16_t(40'000 * (1 - shade))}});
+    };
+    for (int i = 0; i < count; ++i)
+        for (int j = 0; j < count; ++j)
+            for (auto const& [right, down] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 0}, {1, 1}, {0, 1}})
+                add(i + right, j + down);
+    graphics.shadeTriangles(corners);
 }
 
 // The mean brightness of squares of pixels, in which a hair's breadth and a viewer's taste in antialiasing do
@@ -76,12 +120,10 @@ TEST(DrawingPage, isTheSameCallsAsEver)
 TEST(DrawingPage, looksAlikeEverywhere)
 {
     const test::TemporaryDirectory folder;
-    const CountedRef<Bitmap> screen = picture();
+    const CountedRef<Bitmap> screen = picture(DrawPage);
     folder.write("page.png", EncodeImage(*screen, FileFormat::PNG)());
-    folder.write("page.pdf", document<PDFGraphics>());
-    folder.write("page.svg", document<SVGGraphics>());
-    folder.write("page.eps", document<PostScriptGraphics>(PostScriptOutput::Picture));
-    folder.write("page.txt", document<InputFormGraphics>(false));
+    writeDocuments(folder, DrawPage);
+    folder.write("page.txt", document<InputFormGraphics>(DrawPage, false));
 
     std::error_code notWritable;
     using enum std::filesystem::copy_options;
@@ -89,15 +131,9 @@ TEST(DrawingPage, looksAlikeEverywhere)
                           notWritable);
 
     const std::vector<int> expected = coarse(*screen);
-    const std::pair<char const*, char const*> readers[] = {
-        {"pdf.png", "pdftoppm -r 144 -png -singlefile page.pdf pdf"},
-        {"svg.png", "rsvg-convert -w 960 -h 1280 -b white page.svg -o svg.png"},
-        {"eps.png", "gs -q -dSAFER -dBATCH -dNOPAUSE -sDEVICE=png16m -dEPSCrop -r144 -dTextAlphaBits=4 "
-                    "-dGraphicsAlphaBits=4 -sOutputFile=eps.png page.eps"}};
-    for (auto const& [name, command] : readers) {
-        ASSERT_EQ(std::system(("cd '" + folder.path() + "' && " + command).c_str()), 0) << command;
-        const ByteArray file(test::readFile(folder / name));
-        const CountedRef<Bitmap> other = ImportBitmapFromData(&file);
+    for (auto const& reader : readers) {
+        char const* const name = reader.first;
+        const CountedRef<Bitmap> other = pictureOf(folder, reader);
         ASSERT_TRUE(other) << name;
         const std::vector<int> means = coarse(*other);
         ASSERT_EQ(means.size(), expected.size()) << name;
@@ -107,4 +143,30 @@ TEST(DrawingPage, looksAlikeEverywhere)
         // Without a line of text 40 differ, without the dashes 18.
         EXPECT_LE(different, 12) << name;
     }
+}
+
+// The ground shows nowhere between triangles, and the colours are those of the screen.
+TEST(ShadedTriangles, areOneSurfaceEverywhere)
+{
+    const test::TemporaryDirectory folder;
+    writeDocuments(folder, drawSurface);
+    const CountedRef<Bitmap> screen = picture(drawSurface);
+    const auto part = [](Bitmap const& bitmap, int x, int y, int shift) {
+        return int(GetBitmapPixel(&bitmap, std::uint32_t(x), std::uint32_t(y)) >> shift & 0xFF);
+    };
+    const auto expectSurface = [&](Bitmap const& shown, char const* name) {
+        int light = 0, different = 0;
+        for (int y = 84; y < 2 * (40 + 533) - 4; ++y)
+            for (int x = 84; x < 2 * (40 + 371) - 4; ++x) {
+                light += part(shown, x, y, 8) > 8;
+                different += std::abs(part(shown, x, y, 16) - part(*screen, x, y, 16)) > 8;
+            }
+        EXPECT_EQ(light, 0) << name;
+        EXPECT_LT(different, 100) << name;
+    };
+    expectSurface(*screen, "screen");
+    for (auto const& reader : readers)
+        if (const CountedRef<Bitmap> shown = pictureOf(folder, reader))
+            expectSurface(*shown, reader.first);
+    EXPECT_LT(std::filesystem::file_size(folder / "page.pdf"), 30'000u);
 }

@@ -118,6 +118,15 @@ TEST(PrintedPages, ShowWordsInFormulasWithoutQuotes)
     EXPECT_TRUE(hasQuotes(R"(Cell[BoxData["\"mol\""], "Input"])"));
 }
 
+TEST(PrintedPages, HaveNothingInEmptyEntriesOfTables)
+{
+    const auto squaresIn = [](std::string const& boxes) {
+        return countOf(pagesOf("Notebook[{Cell[BoxData[" + boxes + "], \"DisplayFormula\"]}]"), "\nglyphs ");
+    };
+    EXPECT_EQ(squaresIn(R"(GridBox[{{"\[Placeholder]", "a"}, {"b", ""}}])"), 0);
+    EXPECT_EQ(squaresIn(R"(RowBox[{"3", "+", "\[Placeholder]"}])"), 1) << "something to be filled in by hand";
+}
+
 TEST(PrintedPages, HaveTheHeadersOfTheirStyleSheetBesideTheirOwn)
 {
     const std::string page = pagesOf(R"(Notebook[{Cell["a", "Text"]},

@@ -1,18 +1,24 @@
 // What shows is what there is. Somebody edits a notebook with cells of many kinds (Mirror/cells.txt) by
-// random steps (Mirror/steps.txt), in a narrow or in a wide window. Then it looks the same when it was saved
-// and opened, its cells do when they were copied into another notebook, and kernels get the same input,
-// whether a cell has shown or not. A fault is shown with the fewest cells and steps that do it.
+// random steps (Mirror/steps.txt), in a narrow or in a wide window. What was redrawn on the way is what a
+// whole new picture shows. The notebook looks the same when it was saved and opened, and when a crash has
+// left it; its cells do when they were copied into another one, and when their content was cut and pasted
+// where it was. All taken back looks as at the start, and all done again as at the end. Kernels get the same
+// input, whether a cell has shown or not. A fault is shown with the fewest cells and steps that do it.
 #include "Cells/EvaluationInput.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/PageFile.h"
+#include "Editing/Undo.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/Opening/Recovery.h"
+#include "Files/Opening/RecoveryFiles.h"
 #include "Notebook/Input/Composition.h"
 #include "Notebook/RandomNotebook.h"
 #include "Support/FailedAssertions.h"
 #include "Synaptor/Handles.h"
 
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <QGuiApplication>
@@ -62,26 +68,50 @@ struct Look
     std::string calls; // that draw it
 };
 
+class Shown
+{
+public:
+    Shown(Notebook& notebook, int width) : window(CountedRef<NotebookWindow>::make(notebook))
+    {
+        window->setVisible(true);
+        window->sizeTo(width * FixCoordsPerPoint, 2600 * FixCoordsPerPoint);
+        window->view().update();
+    }
+    ~Shown() { window->setVisible(false); }
+
+    // As after each event.
+    void drawChanges()
+    {
+        for (int turn = 0; turn < 3; ++turn) {
+            window->view().update();
+            QGuiApplication::processEvents();
+        }
+        window->drawNow();
+        window->surface()->flush();
+    }
+    Look look()
+    {
+        return {window->surface()->image()->copy(),
+                DrawPage(FileFormat::Text, window->view().bounds(),
+                         [&](Graphics& graphics) { window->view().drawTo(graphics); })};
+    }
+    Look wholeLook()
+    {
+        window->invalidate(window->contentBounds());
+        drawChanges();
+        return look();
+    }
+
+private:
+    CountedRef<NotebookWindow> const window;
+};
+
 // As it shows in a window by itself, with nothing selected.
 Look lookOf(Notebook& notebook, int width)
 {
-    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(notebook);
-    window->setVisible(true);
-    window->sizeTo(width * FixCoordsPerPoint, 2600 * FixCoordsPerPoint);
+    Shown shown(notebook, width);
     DeselectAll(notebook);
-    window->view().scrollTo(0);
-    for (int turn = 0; turn < 3; ++turn) {
-        window->view().update();
-        QGuiApplication::processEvents();
-    }
-    window->invalidate(window->contentBounds());
-    window->drawNow();
-    window->surface()->flush();
-    Look look = {window->surface()->image()->copy(),
-                 DrawPage(FileFormat::Text, window->view().bounds(),
-                          [&](Graphics& graphics) { window->view().drawTo(graphics); })};
-    window->setVisible(false);
-    return look;
+    return shown.wholeLook();
 }
 
 // Not those that smoothing makes.
@@ -129,36 +159,97 @@ std::string inputs(Notebook& notebook)
     return std::regex_replace(text, cache, "");
 }
 
-std::string checkReopened(Notebook& notebook, int width)
+struct Edited
 {
-    return compareLooks(lookOf(notebook, width), lookOf(*reopened(notebook), width));
+    Notebook& notebook;
+    int const width;
+    Look const start;          // before the first step
+    std::string const redrawn; // what was wrong on the screen after the last one
+};
+
+std::string checkRedrawn(Edited const& edited)
+{
+    return edited.redrawn;
 }
 
-std::string checkCopied(Notebook& notebook, int width)
+std::string checkReopened(Edited const& edited)
 {
-    if (!notebook.cells.first())
+    return compareLooks(lookOf(edited.notebook, edited.width),
+                        lookOf(*reopened(edited.notebook), edited.width));
+}
+
+// What the next start would offer.
+std::string checkRecovered(Edited const& edited)
+{
+    if (!edited.notebook.isModified())
         return {};
-    const Look look = lookOf(notebook, width);
-    const LiveOwner<Notebook> other = test::makeNotebook("");
-    other->setOwnStyle(notebook.ownStyle());
-    SelectAllCells(notebook);
-    test::runNotebookSteps(notebook, "!Copy");
-    test::runNotebookSteps(*other, "!Paste");
-    return compareLooks(look, lookOf(*other, width));
+    if (!WriteRecoveryFile(edited.notebook))
+        return "  is not kept\n";
+    const LiveOwner<Notebook> again = LiveOwner<Notebook>::make();
+    for (auto const& file : std::filesystem::recursive_directory_iterator(GetStartupDirectories().state))
+        if (file.path().extension() == RecoveryFiles::Ending)
+            if (const std::optional<RecoveredNotebook> kept = ReadRecoveryFile(file.path()))
+                ReadNotebookText(*again, CountedRef<StoredText>::make(kept->text), edited.notebook.origin);
+    RemoveRecoveryFile(edited.notebook);
+    return compareLooks(lookOf(edited.notebook, edited.width), lookOf(*again, edited.width));
 }
 
-std::string checkSent(Notebook& notebook, int width)
+std::string checkCopied(Edited const& edited)
 {
-    lookOf(notebook, width);
-    const std::string shown = inputs(notebook), unseen = inputs(*reopened(notebook));
+    if (!edited.notebook.cells.first())
+        return {};
+    const Look look = lookOf(edited.notebook, edited.width);
+    const LiveOwner<Notebook> other = test::makeNotebook("");
+    other->setOwnStyle(edited.notebook.ownStyle());
+    SelectAllCells(edited.notebook);
+    test::runNotebookSteps(edited.notebook, "!Copy");
+    test::runNotebookSteps(*other, "!Paste");
+    return compareLooks(look, lookOf(*other, edited.width));
+}
+
+std::string checkPasted(Edited const& edited)
+{
+    for (int i = 0; i < edited.notebook.cells.totals().cells; ++i) {
+        const LiveOwner<Notebook> copy = reopened(edited.notebook);
+        Cell& cell = *copy->cells.at(i);
+        const int length = cell.content && !cell.isHidden ? cell.content->length() : 0;
+        if (length == 0)
+            continue;
+        const Look look = lookOf(*copy, edited.width);
+        SelectContent(*copy, cell, 0, length);
+        test::runNotebookSteps(*copy, "!Cut !Paste");
+        if (const std::string faults = compareLooks(look, lookOf(*copy, edited.width)); !faults.empty())
+            return "  cell " + std::to_string(i + 1) + '\n' + faults;
+    }
+    return {};
+}
+
+std::string checkUndone(Edited const& edited)
+{
+    const Look look = lookOf(edited.notebook, edited.width);
+    int count = 0;
+    while (edited.notebook.changes().undo())
+        ++count;
+    const std::string faults = compareLooks(edited.start, lookOf(edited.notebook, edited.width));
+    for (; count > 0; --count)
+        EXPECT_TRUE(edited.notebook.changes().redo());
+    return faults + compareLooks(look, lookOf(edited.notebook, edited.width));
+}
+
+std::string checkSent(Edited const& edited)
+{
+    lookOf(edited.notebook, edited.width);
+    const std::string shown = inputs(edited.notebook), unseen = inputs(*reopened(edited.notebook));
     return shown == unseen ? "" : "  sends something else\n" + differentLines(shown, unseen);
 }
 
-constexpr std::pair<char const*, std::string (*)(Notebook&, int)> Checks[] = {
-    {"opened again", checkReopened}, {"copied", checkCopied}, {"sent", checkSent}};
+constexpr std::pair<char const*, std::string (*)(Edited const&)> Checks[] = {
+    {"redrawn", checkRedrawn}, {"opened again", checkReopened}, {"recovered", checkRecovered},
+    {"copied", checkCopied},   {"pasted", checkPasted},         {"undone", checkUndone},
+    {"sent", checkSent}};
 
-// Empty when all is well.
-std::string faultsOf(auto const& check, Lines const& cells, Lines const& steps, int width)
+// Empty when all is well, else behind the name of the check.
+std::string faultsOf(Lines const& cells, Lines const& steps, int width)
 {
     // What the first Paste brings.
     test::runNotebookSteps(
@@ -166,22 +257,29 @@ std::string faultsOf(auto const& check, Lines const& cells, Lines const& steps, 
         "Down Shift-End !Copy");
     const LiveOwner<Notebook> notebook = test::makeNotebook(joined(cells, ", "));
     notebook->setOwnStyle(SetCellStyleBool(notebook->ownStyle(), StyleOption::ShowCursorTracker, false));
+    const Look start = lookOf(*notebook, width);
+    SelectNotebookStart(*notebook);
+    std::string redrawn;
     {
-        const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
-        window->setVisible(true);
-        window->sizeTo(width * FixCoordsPerPoint, 2600 * FixCoordsPerPoint);
-        window->view().update();
+        Shown shown(*notebook, width);
         for (std::string const& step : steps) {
             Cell const* const clicked =
                 step.front() == '@' ? notebook->cells.at(std::atoi(step.c_str() + 1) - 1) : nullptr;
             if (!clicked || !clicked->isHidden)
                 test::runNotebookSteps(*notebook, step);
+            shown.drawChanges();
         }
         SettleComposition();
-        window->setVisible(false);
+        shown.drawChanges();
+        const Look look = shown.look();
+        redrawn = compareLooks(look, shown.wholeLook());
     }
     test::takeFailedAssertions();
-    return check(*notebook, width);
+    const Edited edited = {*notebook, width, start, redrawn};
+    for (auto const& [name, check] : Checks)
+        if (const std::string faults = check(edited); !faults.empty())
+            return name + ('\n' + faults);
+    return {};
 }
 
 void leaveOut(Lines& lines, auto const& isStillWrong)
@@ -223,20 +321,15 @@ TEST(Mirror, ShowsWhatThereIs)
             cells.push_back(allCells[below(allCells.size())]);
         for (std::size_t left = 1 + below(16); left > 0; --left)
             steps.push_back(below(4) == 0 ? randomClick(below) : allSteps[below(allSteps.size())]);
-        for (auto const& [name, check] : Checks) {
-            const auto isWrong = [&](Lines const& someCells, Lines const& someSteps) {
-                return !faultsOf(check, someCells, someSteps, width).empty();
-            };
-            if (!isWrong(cells, steps))
-                continue;
-            Lines fewerCells = cells, fewerSteps = steps;
-            leaveOut(fewerSteps, [&](Lines const& fewer) { return isWrong(fewerCells, fewer); });
-            leaveOut(fewerCells, [&](Lines const& fewer) { return isWrong(fewer, fewerSteps); });
-            ADD_FAILURE() << name << ", seed " << seed << ", width " << width
-                          << "\n: " << joined(fewerCells, ", ") << '\n'
-                          << joined(fewerSteps, " ") << '\n'
-                          << faultsOf(check, fewerCells, fewerSteps, width);
-        }
+        const std::string faults = faultsOf(cells, steps, width);
+        if (faults.empty())
+            continue;
+        const std::string name = faults.substr(0, faults.find('\n') + 1);
+        leaveOut(steps, [&](Lines const& fewer) { return faultsOf(cells, fewer, width).starts_with(name); });
+        leaveOut(cells, [&](Lines const& fewer) { return faultsOf(fewer, steps, width).starts_with(name); });
+        ADD_FAILURE() << "seed " << seed << ", width " << width << "\n: " << joined(cells, ", ") << '\n'
+                      << joined(steps, " ") << '\n'
+                      << faultsOf(cells, steps, width);
     }
     SetAssertionReporter(nullptr);
 }

@@ -197,7 +197,7 @@ void BasicBox::measure()
 {
     set(BoxMark::IsNew);
     inkOffset = 0;
-    if (!resolvedStyle || isEmptySpace()) {
+    if (!resolvedStyle || (isEmptySpace() && !IsEmptyEntry(*this))) {
         setMetrics(resolvedStyle && !IsMissingBase(*this) ? EmptyWidth : 0, 0, 0);
         return;
     }

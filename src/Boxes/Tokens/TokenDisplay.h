@@ -71,3 +71,5 @@ TokenPieces BreakToken(BasicBox const& token, FixCoord firstLine, FixCoord other
                        bool movesLastCharacter);
 // Scripts in front of a letter, as isotopes have them, have none: it neither shows nor takes room.
 bool IsMissingBase(BasicBox const& token);
+// An entry of a table that nobody has filled in.
+bool IsEmptyEntry(BasicBox const& token);

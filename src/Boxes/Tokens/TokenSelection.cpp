@@ -5,6 +5,7 @@
 #include "Boxes/HitTest.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TokenDisplay.h"
+#include "Drawing/CurrentGraphics.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Drawing/Graphics.h"
@@ -43,9 +44,22 @@ bool IsMissingBase(BasicBox const& token)
            scripts->is(BoxFlag::SubSuperscript) && scripts->children()[0].get() == &token;
 }
 
+bool IsEmptyEntry(BasicBox const& token)
+{
+    if (token.getLexicalClass() != PlaceholderLexInfo && token.getLexicalClass() != ImplicitOperandLexInfo)
+        return false;
+    Box const* around = token.parent;
+    while (around && around->is(BoxFlag::Admin))
+        around = around->parent;
+    return around && around->is(BoxTypeNumber::GridBox);
+}
+
 bool BasicBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     if (!resolvedStyle || !GetCellStyleBool(resolvedStyle, StyleOption::ShowContents))
+        return false;
+    // Paper has no place to fill in, but for those in formulas: 3 + □ = 5.
+    if (GetDrawingPurpose() != DrawingPurpose::Screen && IsEmptyEntry(*this))
         return false;
     drawUnderlay(x, y, position, data);
     if (data.line.holds(position + characterCount))

@@ -72,18 +72,15 @@ void DocumentGraphics::drawPoints(std::span<Point const> points, FixCoord size)
     grestore();
 }
 
-// Whoever shows the document antialiases, and seams would show between triangles that only touch. Translucent
-// ones must not overlap.
-void DocumentGraphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                                     std::span<float const, 3> alphas)
-{
-    const bool isOpaque = getState()->opacity == 1 && alphas[0] == 1 && alphas[1] == 1 && alphas[2] == 1;
-    fillShadedTriangle(points, colors, alphas, isOpaque ? FixCoordsPerPoint / 2 : 0);
-}
-
 Rect DocumentGraphics::scrollRect(Rect const&, FixCoord, FixCoord)
 {
     return EmptyRect;
+}
+
+Rect DocumentGraphics::shownArea() const
+{
+    Rect shown;
+    return IntersectRects(page, getState()->clipBounds, shown) ? shown : EmptyRect;
 }
 
 bool DocumentGraphics::isVisible() const

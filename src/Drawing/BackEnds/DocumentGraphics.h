@@ -30,12 +30,11 @@ public:
     virtual bool includePage(std::string_view document, int page, FloatPoint const& size,
                              FloatRect const& place);
     void drawPoints(std::span<Point const> points, FixCoord size) override;
-    void shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                       std::span<float const, 3> alphas) override;
     Rect scrollRect(Rect const& rect, FixCoord dx, FixCoord dy) override;
 
 protected:
     Rect const& pageRect() const { return page; }
+    Rect shownArea() const override;
     // Notes what is drawn; false when nothing of it can be seen.
     bool beginElement(Rect const& rect);
     bool beginElement(std::span<Point const> points);

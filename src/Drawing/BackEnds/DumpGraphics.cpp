@@ -1,5 +1,6 @@
 #include "Drawing/BackEnds/DumpGraphics.h"
 
+#include "Drawing/ShadedTriangles.h"
 #include "Foundation/ClipPolygon.h"
 #include "Foundation/Text/UTF8.h"
 #include "Images/Bitmap.h"
@@ -261,17 +262,19 @@ void DumpGraphics::fillPolygon(std::span<Point const> points, RGBColor const* co
     endFilled(color);
 }
 
-void DumpGraphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                                 std::span<float const, 3> alphas)
+void DumpGraphics::shadeTriangles(std::span<ShadedCorner const> corners)
 {
-    begin("shaded");
-    for (int i = 0; i < 3; ++i) {
-        putPoints(points.subspan(std::size_t(i), 1));
-        putColor(colors[i]);
-        if (alphas[i] != 1)
-            output.put('/', double(alphas[i]));
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        auto const& [point, color, opacity] = corners[i];
+        if (i % 3 == 0)
+            begin("shaded");
+        putPoints({&point, 1});
+        putColor(color);
+        if (opacity != 1)
+            output.put('/', double(opacity));
+        if (i % 3 == 2)
+            output.put('\n');
     }
-    output.put('\n');
 }
 
 void DumpGraphics::eraseRect(Rect const& rect, int)

@@ -20,7 +20,7 @@ public:
     std::string const& getText() const { return output.view(); }
     std::string takeText() { return output.take(); }
 
-    BlendingMethod blendingMethod(BlendedContent const&) override { return BlendingMethod::Draw; }
+    bool needsPictureOf(BlendedContent const&) override { return false; }
     void startPage(Rect const& page, int index) override;
     void endPage(int index) override;
     void sendPostScript(std::string_view text) override;
@@ -31,8 +31,7 @@ public:
     void frameOval(Rect const& oval, double start, double end) override;
     void paintOval(Rect const& oval, double start, double end) override;
     void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
-    void shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                       std::span<float const, 3> alphas) override;
+    void shadeTriangles(std::span<ShadedCorner const> corners) override;
     void eraseRect(Rect const& rect, int kind) override;
     void highlightRect(Rect const& rect, RoundSides round) override;
     void highlightFrame(Rect const& rect) override;

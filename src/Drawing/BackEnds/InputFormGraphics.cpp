@@ -1,6 +1,7 @@
 #include "Drawing/BackEnds/InputFormGraphics.h"
 
 #include "Drawing/BitmapPixels.h"
+#include "Drawing/ShadedTriangles.h"
 #include "Foundation/ClipPolygon.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/Font.h"
@@ -265,29 +266,29 @@ void InputFormGraphics::paintOval(Rect const& oval, double start, double end)
         Graphics::paintOval(oval, start, end);
 }
 
-void InputFormGraphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                                      std::span<float const, 3> alphas)
+void InputFormGraphics::shadeTriangles(std::span<ShadedCorner const> corners)
 {
-    const Point corners[] = {getState()->transform.mapFixPoint(points[0]),
-                             getState()->transform.mapFixPoint(points[1]),
-                             getState()->transform.mapFixPoint(points[2])};
-    if (!isWhole(BoundsOfPoints(corners)))
-        return fillShadedTriangle(points, colors, alphas, 0);
-    if (!beginElement(points))
+    const std::vector<ShadedCorner> onPage = TrianglesOnDevice(corners, *getState());
+    if (!isWhole(BoundsOfTriangles(onPage)))
+        return Graphics::shadeTriangles(corners);
+    if (!beginElement(BoundsOfTriangles(corners)))
         return;
-    beginPrimitive(polygon);
-    putPlaces(corners);
-    output.put(", VertexColors -> {");
-    for (int i = 0; i < 3; ++i) {
-        output.put(i ? ", {" : "{");
-        for (std::uint16_t component : {colors[i].red, colors[i].green, colors[i].blue}) {
-            putNumber(component / 65535.0);
-            output.put(", ");
+    for (std::size_t i = 0; i < onPage.size(); i += 3) {
+        beginPrimitive(polygon);
+        putPlaces(std::array{onPage[i].point, onPage[i + 1].point, onPage[i + 2].point});
+        output.put(", VertexColors -> {");
+        for (std::size_t corner = i; corner < i + 3; ++corner) {
+            output.put(corner > i ? ", {" : "{");
+            RGBColor const& color = onPage[corner].color;
+            for (std::uint16_t component : {color.red, color.green, color.blue}) {
+                putNumber(component / 65535.0);
+                output.put(", ");
+            }
+            putNumber(onPage[corner].opacity);
+            output.put('}');
         }
-        putNumber(alphas[i] * getState()->opacity);
-        output.put('}');
+        output.put("}]");
     }
-    output.put("}]");
 }
 
 void InputFormGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)

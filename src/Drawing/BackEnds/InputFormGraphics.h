@@ -17,8 +17,7 @@ public:
     void frameOval(Rect const& oval, double start, double end) override;
     void paintOval(Rect const& oval, double start, double end) override;
     void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
-    void shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                       std::span<float const, 3> alphas) override;
+    void shadeTriangles(std::span<ShadedCorner const> corners) override;
 
 protected:
     void drawText_(std::u16string_view characters, Point const& point) override;

@@ -1,6 +1,7 @@
 #include "Drawing/BackEnds/MeasuringGraphics.h"
 
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Drawing/ShadedTriangles.h"
 
 void MeasuringGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
@@ -32,10 +33,9 @@ void MeasuringGraphics::fillPolygon(std::span<Point const> points, RGBColor cons
     area.add(*getState(), points);
 }
 
-void MeasuringGraphics::shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3>,
-                                      std::span<float const, 3>)
+void MeasuringGraphics::shadeTriangles(std::span<ShadedCorner const> corners)
 {
-    area.add(*getState(), points);
+    area.add(*getState(), BoundsOfTriangles(corners));
 }
 
 void MeasuringGraphics::drawBitmap_(Bitmap*, FloatRect const& rect)
@@ -62,6 +62,8 @@ bool MeasuringGraphics::togglePolygon_(std::span<Point const> points, RGBColor c
 void NullGraphics::drawText_(std::u16string_view, Point const&)
 {}
 void NullGraphics::fillPolygon(std::span<Point const>, RGBColor const*)
+{}
+void NullGraphics::shadeTriangles(std::span<ShadedCorner const>)
 {}
 void NullGraphics::drawBitmap_(Bitmap*, FloatRect const&)
 {}

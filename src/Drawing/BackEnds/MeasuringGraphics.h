@@ -13,13 +13,12 @@ public:
     Rect const& getBounds() const { return area.bounds(); }
     void resetBounds() { area.reset(); }
 
-    BlendingMethod blendingMethod(BlendedContent const&) override { return BlendingMethod::Draw; }
+    bool needsPictureOf(BlendedContent const&) override { return false; }
     void polyLine(std::span<Point const> points) override;
     void framePolygon(std::span<Point const> points) override;
     void paintOval(Rect const& oval, double start, double end) override;
     void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
-    void shadeTriangle(std::span<Point const, 3> points, std::span<RGBColor const, 3> colors,
-                       std::span<float const, 3> alphas) override;
+    void shadeTriangles(std::span<ShadedCorner const> corners) override;
     Rect scrollRect(Rect const& rect, FixCoord dx, FixCoord dy) override;
 
 protected:
@@ -40,6 +39,7 @@ public:
     using Graphics::Graphics;
 
     void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
+    void shadeTriangles(std::span<ShadedCorner const> corners) override;
 
 protected:
     void drawText_(std::u16string_view characters, Point const& point) override;

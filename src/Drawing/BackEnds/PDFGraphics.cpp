@@ -2,6 +2,7 @@
 
 #include "Drawing/BackEnds/EmbeddedPages.h"
 #include "Drawing/BackEnds/PDFUpdate.h"
+#include "Drawing/BackEnds/ShadedPage.h"
 #include "Drawing/BackEnds/SurfacePainter.h"
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Fonts/Faces/DocumentGlyphs.h"
@@ -139,9 +140,9 @@ PDFGraphics::PDFGraphics(DesktopWindow* window, TextStream* stream) : DocumentGr
 
 PDFGraphics::~PDFGraphics() = default;
 
-BlendingMethod PDFGraphics::blendingMethod(BlendedContent const& content)
+bool PDFGraphics::needsPictureOf(BlendedContent const&)
 {
-    return content.hasBlendedColors ? BlendingMethod::Approximate : BlendingMethod::Draw;
+    return false;
 }
 
 void PDFGraphics::startPage(Rect const& page, int index)
@@ -258,6 +259,20 @@ void PDFGraphics::fillPolygon(std::span<Point const> points, RGBColor const* col
 {
     if (beginElement(points))
         readyPainter().fillPolygon(*getState(), points, color);
+}
+
+// Readers shade opaque ones themselves.
+void PDFGraphics::shadeTriangles(std::span<ShadedCorner const> corners)
+{
+    const std::vector<ShadedCorner> onPage = TrianglesOnDevice(corners, *getState());
+    const Rect bounds = BoundsOfTriangles(onPage);
+    if (!AreOpaque(onPage) || bounds.isEmpty() || !document)
+        return Graphics::shadeTriangles(corners);
+    const QImage standIn = document->embedded.standInFor(ShadedPage(onPage));
+    gsave();
+    setTransform(Transform2D());
+    drawBitmapF(Bitmap::create(standIn).get(), RectToFloatRect(bounds));
+    grestore();
 }
 
 void PDFGraphics::drawBitmap_(Bitmap* bitmap, FloatRect const& rect)

@@ -29,7 +29,7 @@ public:
 
     void setLinks(std::vector<PDFLink> newLinks) { links = std::move(newLinks); }
 
-    BlendingMethod blendingMethod(BlendedContent const& content) override;
+    bool needsPictureOf(BlendedContent const& content) override;
 
     void startPage(Rect const& page, int index) override;
     void endDocument(int pages) override;
@@ -43,6 +43,7 @@ public:
 
     void drawPoints(std::span<Point const> points, FixCoord size) override;
     void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
+    void shadeTriangles(std::span<ShadedCorner const> corners) override;
 
 protected:
     void drawText_(std::u16string_view characters, Point const& point) override;

@@ -60,9 +60,9 @@ std::string characterText(std::u16string_view characters)
 
 }
 
-BlendingMethod SVGGraphics::blendingMethod(BlendedContent const&)
+bool SVGGraphics::needsPictureOf(BlendedContent const&)
 {
-    return BlendingMethod::Draw;
+    return false;
 }
 
 // Enough for screens, where all pictures of a long page are open at once.

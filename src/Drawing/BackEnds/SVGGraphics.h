@@ -15,7 +15,7 @@ class SVGGraphics final : public DocumentGraphics
 public:
     using DocumentGraphics::DocumentGraphics;
 
-    BlendingMethod blendingMethod(BlendedContent const& content) override;
+    bool needsPictureOf(BlendedContent const& content) override;
     double getPixelDensity() const override;
 
     void startPage(Rect const& page, int index) override;

@@ -76,6 +76,18 @@ SurfacePainter* SurfaceGraphics::beginElement(Rect const& rect)
     return readyPainter();
 }
 
+Rect SurfaceGraphics::shownArea() const
+{
+    QImage const* const image = painter->getSurface().image();
+    if (!image)
+        return Graphics::shownArea();
+    const double scale = painter->getSurface().scale();
+    const Rect all = {0, 0, PointsToFixCoord(std::ceil(image->width() / scale)),
+                      PointsToFixCoord(std::ceil(image->height() / scale))};
+    Rect shown;
+    return IntersectRects(all, Graphics::shownArea(), shown) ? shown : EmptyRect;
+}
+
 void SurfaceGraphics::drawText_(std::u16string_view characters, Point const& point)
 {
     touched.addText(*getState(), roughInk(getState()->font, characters), textPlacement(point));

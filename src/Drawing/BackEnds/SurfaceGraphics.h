@@ -36,6 +36,7 @@ public:
     Rect scrollRect(Rect const& rect, FixCoord dx, FixCoord dy) override;
 
 protected:
+    Rect shownArea() const override;
     void drawText_(std::u16string_view characters, Point const& point) override;
     void paintRect_(FloatRect const& rect) override;
     void drawBitmap_(Bitmap* bitmap, FloatRect const& rect) override;

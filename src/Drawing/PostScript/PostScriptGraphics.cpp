@@ -8,6 +8,7 @@
 #include "Drawing/Fonts/TextPen.h"
 #include "Drawing/GraphicsPath.h"
 #include "Drawing/PostScript/PostScriptConverter.h"
+#include "Drawing/ShadedTriangles.h"
 #include "Foundation/ClipPolygon.h"
 #include "Foundation/TextResourceNames.h"
 #include "Options/CellStyle.h"
@@ -81,11 +82,9 @@ PostScriptGraphics::PostScriptGraphics(DesktopWindow* window, PostScriptOutput k
 {}
 
 // The language has no opacity, and what lies behind translucent areas must show.
-BlendingMethod PostScriptGraphics::blendingMethod(BlendedContent const& content)
+bool PostScriptGraphics::needsPictureOf(BlendedContent const& content)
 {
-    return content.isTranslucent      ? BlendingMethod::Rasterize
-           : content.hasBlendedColors ? BlendingMethod::Approximate
-                                      : BlendingMethod::Draw;
+    return content.isTranslucent;
 }
 
 void PostScriptGraphics::startDocument()
@@ -307,6 +306,23 @@ void PostScriptGraphics::fillPolygon(std::span<Point const> points, RGBColor con
         output.put(place(getState()->transform.mapFixPoint(point)),
                    &point == points.data() ? " m\n" : " L\n");
     output.put(color ? "closepath eofill P\n" : "closepath eofill\n");
+}
+
+void PostScriptGraphics::shadeTriangles(std::span<ShadedCorner const> corners)
+{
+    const std::vector<ShadedCorner> onPage = TrianglesOnDevice(corners, *getState());
+    if (!AreOpaque(onPage))
+        return Graphics::shadeTriangles(corners);
+    if (!beginElement(BoundsOfTriangles(corners)))
+        return;
+    updateState();
+    for (std::size_t i = 0; i < onPage.size(); ++i) {
+        auto const& [point, color, opacity] = onPage[i];
+        output.put(i % 3 == 0 ? "<</ShadingType 4/ColorSpace/DeviceRGB/DataSource[0 " : " 0 ", place(point));
+        for (const std::uint16_t part : {color.red, color.green, color.blue})
+            output.put(' ', std::round(part / 65.535) / 1000);
+        output.put(i % 3 == 2 ? "]>>shfill\n" : "");
+    }
 }
 
 void PostScriptGraphics::drawPath_(GraphicsPath const& path, PathPaint paint)

@@ -21,7 +21,7 @@ public:
     PostScriptGraphics(DesktopWindow* window, PostScriptOutput kind, PostScriptDocumentInfo info = {},
                        TextStream* stream = nullptr);
 
-    BlendingMethod blendingMethod(BlendedContent const& content) override;
+    bool needsPictureOf(BlendedContent const& content) override;
 
     void startDocument() override;
     void endDocument(int pages) override;
@@ -37,6 +37,7 @@ public:
                      FloatRect const& place) override;
 
     void fillPolygon(std::span<Point const> points, RGBColor const* color) override;
+    void shadeTriangles(std::span<ShadedCorner const> corners) override;
     void eraseRect(Rect const& rect, int kind) override;
 
 protected:

@@ -2,6 +2,7 @@
 #include "Drawing/Space/Dashes.h"
 #include "Drawing/Space/DepthOrder.h"
 #include "Drawing/Space/PaintScene.h"
+#include "Drawing/Space/PlainPieces.h"
 #include "Drawing/Space/RoundMeshes.h"
 #include "Drawing/Space/SceneLighting.h"
 
@@ -315,14 +316,12 @@ void SortedDrawing::drawSurface(SortedPiece const& piece, SurfaceStyle const& st
 {
     graphics.setAntialiasing(style.antialiasing);
     std::vector<Point> points;
-    std::vector<RGBColor> colors;
-    std::vector<float> opacities;
+    std::vector<ShadedCorner> shaded;
     SceneColor sum;
     float opacity = 0;
     for (Corner const& corner : piece.corners) {
         points.push_back(project(corner.place));
-        colors.push_back(corner.color.toRGBColor());
-        opacities.push_back(corner.opacity);
+        shaded.push_back({points.back(), corner.color.toRGBColor(), corner.opacity});
         sum = sum + corner.color;
         opacity += corner.opacity;
     }
@@ -350,10 +349,8 @@ void SortedDrawing::drawSurface(SortedPiece const& piece, SurfaceStyle const& st
     if (isPlain)
         return;
     graphics.setOpacity(1);
-    for (std::size_t i = 1; i + 1 < points.size(); ++i)
-        graphics.shadeTriangle(std::array{points[0], points[i], points[i + 1]},
-                               std::array{colors[0], colors[i], colors[i + 1]},
-                               std::array{opacities[0], opacities[i], opacities[i + 1]});
+    for (std::size_t i = 1; i + 1 < shaded.size(); ++i)
+        FillInPlainPieces(graphics, {shaded[0], shaded[i], shaded[i + 1]});
 }
 
 void SortedDrawing::drawEdges(SortedPiece const& piece, LineStyle const& style)

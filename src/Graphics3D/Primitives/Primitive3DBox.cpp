@@ -16,6 +16,11 @@
 #include <algorithm>
 #include <array>
 
+static bool isPointOf(GraphicsComplex3DBox const* complex, int number)
+{
+    return complex && number >= 0 && number < complex->pointCount();
+}
+
 BoxSlot Primitive3DBox::read(BoxArguments& arguments)
 {
     arguments.require(1);
@@ -48,6 +53,8 @@ void Primitive3DBox::update(FormatFrame& frame)
     readNumbers();
     if (listEnds.empty())
         plain.update(*this, frame.info());
+    else
+        reportMissingPoints();
     if (!second.written() || isSecondArgument(*second.written()))
         return;
     second.update(*this, frame.info());
@@ -140,6 +147,15 @@ std::span<int const> Primitive3DBox::numbers(int list) const
     return std::span(pointNumbers).subspan(start, listEnds[std::size_t(list)] - start);
 }
 
+// While a kernel works them out there are none.
+void Primitive3DBox::reportMissingPoints() const
+{
+    GraphicsComplex3DBox const* const complex = complexAround();
+    const auto isMissing = [complex](int number) { return !isPointOf(complex, number); };
+    if (complex && complex->pointCount() > 0 && std::ranges::any_of(pointNumbers, isMissing))
+        ReportAboutExpression(TextResource::GEVertexIndexOutOfRange, plain.written());
+}
+
 Primitive3DBox::Points Primitive3DBox::points(int list, PlotBox const& box) const
 {
     Points found;
@@ -150,7 +166,7 @@ Primitive3DBox::Points Primitive3DBox::points(int list, PlotBox const& box) cons
     }
     GraphicsComplex3DBox const* const complex = complexAround();
     for (const int number : numbers(list))
-        if (complex && number >= 0 && number < complex->pointCount())
+        if (isPointOf(complex, number))
             found.push_back(complex->place(number, box));
     return found;
 }
@@ -187,7 +203,7 @@ Primitive3DBox::Points Primitive3DBox::outermostPoints(Matrix4 const& mapping) c
     Points found;
     GraphicsComplex3DBox const* const complex = complexAround();
     for (const int number : pointNumbers)
-        if (complex && number >= 0 && number < complex->pointCount())
+        if (isPointOf(complex, number))
             found.push_back(mapping.mapPoint(complex->place(number, {})));
     return found;
 }

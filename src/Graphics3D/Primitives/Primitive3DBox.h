@@ -60,6 +60,7 @@ private:
     void update(FormatFrame& frame) override;
     int coordinateCharacters() const override;
     void readNumbers();
+    void reportMissingPoints() const;
 
     CoordinateArray plain{3};
     EvaluatedArgument second;

@@ -179,7 +179,8 @@ private:
     Array<GridLine> rowLines, columnLines; // one more than there are rows and columns
     GridSpans itemSpans;
     GridLook looks;
-    bool holdsWords = false; // as the tables of texts do
+    // As some do in texts.
+    bool holdsWords = false, isBinomial = false;
 };
 
 // The items row by row; their number is a multiple of that of the columns. With a style the grid is laid out.

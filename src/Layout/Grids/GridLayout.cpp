@@ -36,6 +36,14 @@ FixCoord loweringOf(GridRowAlignment alignment, FontMetrics const& font)
 
 }
 
+// Of the items, in whose lines the rows are high.
+FontMetrics const& GridLayout::fontOf(GridBox const& grid, FormatFrame const& frame)
+{
+    CellStyle* const style = frame.style();
+    return grid.isBinomial ? GetFontMetrics(StyleAtScriptLevel(style, ScriptLevelOf(style) + 1)->font)
+                           : frame.metrics();
+}
+
 void GridRowExtent::include(Box const& item, GridRowAlignment alignment, FontMetrics const& font)
 {
     if (!IsBaselineAlignment(alignment)) {
@@ -87,8 +95,10 @@ void GridBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* in
     CellStyle const* const styleBefore = resolvedStyle;
     const BoxOptionsRef optionsBefore(optionValues());
     // Brackets may have been put around it since.
-    const bool isInText = GetCellServices().isInline(info->place.cell) && HoldsWords(*this, style);
-    if (std::exchange(holdsWords, isInText) != isInText)
+    const bool isInText = GetCellServices().isInline(info->place.cell);
+    const bool heldWords = std::exchange(holdsWords, isInText && HoldsWords(*this, style));
+    const bool wasBinomial = std::exchange(isBinomial, isInText && IsBinomial(*this));
+    if (heldWords != holdsWords || wasBinomial != isBinomial)
         set(BoxMark::NeedsFormat);
     FormatFrame frame(slot, style, offset, info);
     if (!frame.needsFormat())
@@ -97,7 +107,7 @@ void GridBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* in
 }
 
 GridLayout::GridLayout(GridBox& grid, FormatFrame& frame, bool isRestyled)
-    : grid(grid), frame(frame), options(grid.options()), font(frame.metrics()), rowCount(grid.rowCount()),
+    : grid(grid), frame(frame), options(grid.options()), font(fontOf(grid, frame)), rowCount(grid.rowCount()),
       columnCount(grid.columnCount()), isPointAligned(FontUsesIntegerLineHeights(frame.font())),
       availableWidth(frame.extent().width),
       laysOutAll(frame.info().forceAll || frame.info().reresolvesOptions || frame.info().handed.code.scopes ||
@@ -187,9 +197,11 @@ Array<FixCoord> GridLayout::gapsOf(GridSpecification::Part const& part, GridAxis
     Array<FixCoord> gaps;
     gaps.setSize(spacings.getSize());
     for (int i = 0; i < spacings.getSize(); ++i)
-        gaps[i] =
-            gapSize(spacings[i], isRows ? grid.rowLines[i] : grid.columnLines[i],
-                    isRows ? AutomaticRowGap : AutomaticColumnGap, i == 0 || i + 1 == spacings.getSize());
+        gaps[i] = gapSize(spacings[i], isRows ? grid.rowLines[i] : grid.columnLines[i],
+                          !isRows           ? AutomaticColumnGap
+                          : grid.isBinomial ? 0
+                                            : AutomaticRowGap,
+                          i == 0 || i + 1 == spacings.getSize());
     return gaps;
 }
 
@@ -293,7 +305,7 @@ void GridLayout::readSizes()
     for (Row& row : rows) {
         if (row.asked.isScaled && !isBounded)
             row.asked = {1};
-        row.leastHeight = sizeOf(row.asked, font.lineHeight());
+        row.leastHeight = sizeOf(row.asked, grid.isBinomial ? font.digitHeight : font.lineHeight());
     }
     for (Column& column : columns) {
         if ((column.asked.isScaled || column.asked.is(GridColumnWidth::Fit)) && !isBounded)
@@ -316,7 +328,7 @@ CellStyle* GridBox::childStyle(CellStyle* style, int index, FormatPass* info) co
         if (box->optionValues()->hasOption(CommandOrOption::ItemBoxOptionsAllowScriptLevelChange))
             isRaised = own->boolValue();
     }
-    if (isRaised)
+    if (isRaised || isBinomial)
         style = StyleAtScriptLevel(style, level + 1);
 
     const GridPlace place = placeOf(index);

@@ -62,6 +62,8 @@ public:
     void run();
 
 private:
+    static FontMetrics const& fontOf(GridBox const& grid, FormatFrame const& frame);
+
     struct Column
     {
         GridLength asked{double(GridColumnWidth::All)};

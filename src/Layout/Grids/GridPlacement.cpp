@@ -84,7 +84,7 @@ FixCoord GridLayout::findAxis(FixCoord height) const
     const FixCoord missingAbove =
         std::max(2 * font.axisOffset + font.descenderDepth - grid.rowRecords[0].ascent, 0);
     const FixCoord addedBelow = last.descent - last.neededDescent;
-    return (height - missingAbove - addedBelow) / 2 + font.axisOffset;
+    return (height - missingAbove - addedBelow) / 2 + frame.metrics().axisOffset;
 }
 
 // From the top: that of the whole grid, of one row, or of one item. By itself a grid has the baseline of its

@@ -4,6 +4,7 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Expressions/LexicalClass.h"
+#include "Layout/Grids/GridBox.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -22,6 +23,22 @@ bool HoldsWords(Box const& table, CellStyle const* style)
             return false;
     }
     return true;
+}
+
+bool IsBinomial(GridBox const& grid)
+{
+    if (grid.rowCount() != 2 || grid.columnCount() != 1)
+        return false;
+    Box const* part = &grid;
+    while (part->parent && part->parent->is(BoxFlag::Admin))
+        part = part->parent;
+    Box const* const row = part->parent;
+    if (!row || !row->is(BoxFlag::Row))
+        return false;
+    const int place = row->childIndex(part);
+    return place > 0 && place + 1 < row->childCount() &&
+           LexicalClassOf(*row->child(place - 1)) == OpenParenLexInfo &&
+           LexicalClassOf(*row->child(place + 1)) == CloseParenLexInfo;
 }
 
 CellStyle* StyleInTableOfWords(CellStyle* style, Box const& entry)

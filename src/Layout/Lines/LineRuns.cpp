@@ -37,6 +37,18 @@ BasicBox const* characterToken(Box const& box)
     return isToken ? static_cast<BasicBox const*>(content) : nullptr;
 }
 
+bool isAsInBooks(Box const& box)
+{
+    return box.resolvedStyle && GetCellStyleBool(box.resolvedStyle, StyleOption::TraditionalFunctionNotation);
+}
+
+// Relations and sums, whose sign begins the next line in books, where it tells how the formula goes on.
+bool leadsLine(LexicalClass const* info)
+{
+    constexpr int leastSpace = 4;
+    return info->type() == InfixToken && info->leftSpace >= leastSpace;
+}
+
 class RunFinder final : private LongLineWalk
 {
 public:
@@ -78,8 +90,11 @@ private:
     {
         if (token.isTail)
             return false;
-        return token.isInText ? isBehindSpace && spaceBefore->breakAfter
-                              : previous->breakAfter && token.info->breakBefore;
+        if (token.isInText)
+            return isBehindSpace && spaceBefore->breakAfter;
+        if (isAsInBooks(token.box) && (leadsLine(previous) || leadsLine(token.info)))
+            return !leadsLine(previous) && !isGlue(tokens.back());
+        return previous->breakAfter && token.info->breakBefore;
     }
     // White space does not hide what stands before it.
     void notePrevious(LineToken const& token)
