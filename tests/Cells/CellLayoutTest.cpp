@@ -127,6 +127,25 @@ TEST(CellLayout, IsAlwaysThatOfANotebookJustRead)
     }
 }
 
+// They stand beside the ground that the cell's colours were chosen for.
+TEST(CellLayout, LabelsCanBeReadOnThePage)
+{
+    constexpr RGBColor white = {0xFFFF, 0xFFFF, 0xFFFF}, red = {0xFFFF, 0, 0};
+    constexpr std::pair<char const*, RGBColor> cases[] = {
+        {"FontColor -> GrayLevel[1], Background -> RGBColor[0, 0, 0.5]", {}},
+        {"FontColor -> RGBColor[1, 0, 0], Background -> RGBColor[0, 0, 0.5]", red},
+        {"FontColor -> GrayLevel[1]", white}};
+    for (auto const& [options, color] : cases) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook("Cell[\"a\", \"Item\", " + std::string(options) + "]");
+        Cell& cell = *notebook->cells.first();
+        LayoutCell(cell);
+        Font const* const label = cell.attached->cells[AttachedCells::Dingbat]->style()->font;
+        EXPECT_EQ(label->color, color) << options;
+        EXPECT_EQ(label->background, notebook->style()->font->background) << options;
+    }
+}
+
 TEST(CellLayout, TellsKernelsHowWideOutputMayBe)
 {
     LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();

@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <array>
 #include <gtest/gtest.h>
+#include <map>
 #include <sstream>
 
 namespace {
@@ -101,17 +102,31 @@ TEST(ExportForms, ComeBackAsPictures)
     }
 }
 
-TEST(ExportForms, AreDarkOnWhiteOnADarkDesktop)
+// Dark on white, and as large as on paper.
+TEST(ExportForms, AreTheSameWhateverTheWindowIsLike)
 {
-    const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"Words\", \"Text\"]");
-    const auto drawn = [&] {
+    constexpr char const* cells =
+        R"(Cell[TextData[{"Words ", StyleBox["black", FontColor -> GrayLevel[0]], " ", Cell[BoxData[FractionBox["a", "b"]]]}], "Text"],
+           Cell[BoxData[GraphicsBox[{DiskBox[{0, 0}]}, ImageSize -> 90]], "Output"])";
+    const auto formsFrom = [&](char const* window) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+        const ExprRef options = ParseStringToExpr(window);
+        ExprObject const* const list = options.get();
+        notebook->setOwnStyle(ReadCellStyleFromExprs({&list, 1}, notebook->ownStyle()));
         Clipboard copied;
         copyAll(*notebook, copied);
-        return RenderInExchangeFormat(copied, ExchangeFormat::Picture);
+        std::map<ExchangeFormat, std::optional<std::string>> forms;
+        for (const ExchangeFormat flavor : {ExchangeFormat::RichText, ExchangeFormat::SVG, ExchangeFormat::Picture,
+                                            ExchangeFormat::TIFF, ExchangeFormat::PostScript})
+            forms[flavor] = RenderInExchangeFormat(copied, flavor);
+        return forms;
     };
-    const std::optional<std::string> light = drawn();
-    const GlobalOptions dark("ScreenStyleEnvironment -> \"Dark\"");
-    EXPECT_EQ(drawn(), light);
+    const auto usual = formsFrom("{}");
+    EXPECT_NE(usual.at(ExchangeFormat::RichText).value_or("").find("\\fs24"), std::string::npos);
+    for (char const* const window : {"{ScreenStyleEnvironment -> \"Dark\"}", "{Magnification -> 2}",
+                                     "{ScreenStyleEnvironment -> \"Presentation\"}"})
+        for (auto const& [flavor, form] : formsFrom(window))
+            EXPECT_TRUE(form && form == usual.at(flavor)) << window << ' ' << int(flavor);
 }
 
 TEST(ExportForms, FollowTheUsersOptions)
