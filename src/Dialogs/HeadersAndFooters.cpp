@@ -33,9 +33,9 @@ ExprRef pageOfPages()
     const auto counter = [](char const* name) {
         return MakeFunctionExpr("CounterBox", MakeStringExpr(name));
     };
-    return MakeFunctionExpr("Cell", MakeFunctionExpr("TextData", MakeListExpr(MakeStringExpr("Page "), counter("Page"),
-                                                                              MakeStringExpr(" of "),
-                                                                              counter("LastPage"))));
+    return MakeFunctionExpr(
+        "Cell", MakeFunctionExpr("TextData", MakeListExpr(MakeStringExpr("Page "), counter("Page"),
+                                                          MakeStringExpr(" of "), counter("LastPage"))));
 }
 
 constexpr StyleOption Options[] = {PrintingStartingPageNumber,

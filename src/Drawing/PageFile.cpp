@@ -47,7 +47,8 @@ std::function<std::string()> DrawPicture(Rect const& page, Drawing const& draw, 
 {
     const double scale = pixelsPerPoint(page, quality.pixelsPerPoint);
     const auto pixels = [scale](FixCoord length) { return int(std::ceil(FixCoordToPoints(length) * scale)); };
-    const CountedRef<Bitmap> bitmap = Bitmap::create(pixels(page.right), pixels(page.bottom), !quality.hasGround);
+    const CountedRef<Bitmap> bitmap =
+        Bitmap::create(pixels(page.right), pixels(page.bottom), !quality.hasGround);
     if (!bitmap)
         return nullptr;
     if (!quality.hasGround)

@@ -118,7 +118,8 @@ std::string DrawnCells::writtenBy(DocumentGraphics&& graphics, char const* cellN
 std::string DrawnCells::carriedCell() const
 {
     Cell& cell = firstCell();
-    return copy.notebook()->cells.size() == 1 && !IsGraphicsType(cell.type) ? WriteCellText(cell) : std::string();
+    return copy.notebook()->cells.size() == 1 && !IsGraphicsType(cell.type) ? WriteCellText(cell)
+                                                                            : std::string();
 }
 
 CountedRef<Bitmap> DrawnCells::bitmap() const

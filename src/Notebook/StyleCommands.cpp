@@ -168,8 +168,7 @@ void renameLabelAndCounter(Cell& definition, std::string const& name, std::strin
          {StyleOption::CellDingbat, StyleOption::CellFrameLabels, StyleOption::CounterIncrements})
         if (CellStyleSetsOption(style, option))
             style = SetCellStyleValue(
-                style, option,
-                ExprReplaceAll(ExprRef(GetCellStyleExpr(style, option)), before, after).get());
+                style, option, ExprReplaceAll(ExprRef(GetCellStyleExpr(style, option)), before, after).get());
     SetOwnCellStyle(definition, style);
 }
 

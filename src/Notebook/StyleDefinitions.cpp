@@ -475,8 +475,7 @@ std::vector<std::string> SheetsBelow(Notebook const& sheet)
 
 bool IsSetBySheet(Notebook& notebook, CommandOrOption option)
 {
-    CellStyle const* const says =
-        notebook.styleSheet()->namedValues("Notebook", notebook.styleEnvironment());
+    CellStyle const* const says = notebook.styleSheet()->namedValues("Notebook", notebook.styleEnvironment());
     return says && CellStyleSetsOption(says, option);
 }
 

@@ -10,6 +10,7 @@
 #include "Files/ReadNotebook.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Documents.h"
 #include "Support/Fixtures.h"

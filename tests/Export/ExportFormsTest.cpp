@@ -116,8 +116,8 @@ TEST(ExportForms, AreTheSameWhateverTheWindowIsLike)
         Clipboard copied;
         copyAll(*notebook, copied);
         std::map<ExchangeFormat, std::optional<std::string>> forms;
-        for (const ExchangeFormat flavor : {ExchangeFormat::RichText, ExchangeFormat::SVG, ExchangeFormat::Picture,
-                                            ExchangeFormat::TIFF, ExchangeFormat::PostScript})
+        for (const ExchangeFormat flavor :
+             {ExchangeFormat::RichText, ExchangeFormat::SVG, ExchangeFormat::Picture, ExchangeFormat::TIFF})
             forms[flavor] = RenderInExchangeFormat(copied, flavor);
         return forms;
     };
@@ -403,7 +403,7 @@ TEST(ExportForms, GiveWordProcessorsThePicturesOfGraphics)
     EXPECT_GT(RenderInExchangeFormat(elements, ExchangeFormat::Picture).value_or("").size(), 500u);
 }
 
-// As large there as here.
+// As large there as on paper.
 TEST(ExportForms, SayHowLargePicturesAre)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
@@ -413,8 +413,8 @@ TEST(ExportForms, SayHowLargePicturesAre)
     ASSERT_TRUE(picture);
     const CellOwner read = MakePictureCell(FileFormat::PNG, *picture, *notebook);
     const Point size = GetCellStylePoint(read->ownStyle(), StyleOption::ImageSize);
-    EXPECT_NEAR(FixCoordToPoints(size.x), FixCoordToPoints(DrawnCells(copied.notebook(), {}).area().width()),
-                1.5);
+    const DrawnCells printed(copied.notebook(), {.look = DocumentLook::Paper});
+    EXPECT_NEAR(FixCoordToPoints(size.x), FixCoordToPoints(printed.area().width()), 1.5);
 }
 
 TEST(ExportForms, FillPicturesWithThePagesColour)

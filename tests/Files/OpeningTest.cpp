@@ -551,12 +551,14 @@ TEST_F(Opening, GivesNewNotebooksTheLanguageOfTheirAuthor)
     }
     // The house's sheet knows better.
     SetFileNameOption(StyleOption::StyleSheetPath, folder.path());
-    folder.write("House.nb", R"(Notebook[{Cell[StyleData["Notebook"], DefaultNaturalLanguage -> "German"]}])");
+    folder.write("House.nb",
+                 R"(Notebook[{Cell[StyleData["Notebook"], DefaultNaturalLanguage -> "German"]}])");
     setenv("LC_ALL", "fi_FI.UTF-8", 1);
     for (const bool isDefault : {false, true}) {
         if (isDefault)
-            ApplyGlobalOptionChanges(SetCellStyleExpr(
-                GetGlobalCellStyle(), StyleOption::DefaultStyleDefinitions, MakeStringExpr("House.nb").get()));
+            ApplyGlobalOptionChanges(SetCellStyleExpr(GetGlobalCellStyle(),
+                                                      StyleOption::DefaultStyleDefinitions,
+                                                      MakeStringExpr("House.nb").get()));
         DesktopWindow* const window = NewNotebook();
         ASSERT_TRUE(window);
         if (!isDefault)

@@ -231,7 +231,7 @@ TEST(RichText, ComesBackInItsStyles)
         R"(Cell[TextData[{"One ", StyleBox["two", FontSlant->"Italic"]}], "Section"])",
         R"(Cell[TextData[{"Limits are ", StyleBox["unique", FontWeight->"Bold"], "."}], "ItemNumbered"])",
         R"(Cell[TextData[{"Words\twith a tab"}], "Text", TextAlignment->Center])",
-        R"(Cell[TextData[{"Of nobody's style"}], "Gr\[ODoubleDot]\[SZ]e"])"};
+        R"(Cell[TextData[{"Of nobody's style"}], "\[CapitalUDiaeresis]bung"])"};
     std::string all;
     for (char const* const cell : cells)
         all += (all.empty() ? "" : " ") + std::string(cell);

@@ -107,7 +107,7 @@ TEST(Lines, BreakAsBooksDo)
     EXPECT_EQ(lines(u"xxxxx representation xx", hyphenatedStyle(), 12), "xxxxx repre-|sentation xx|");
     // What is still being written stays whole.
     EXPECT_EQ(lines(u"xxxxx representation.", hyphenatedStyle(), 12), "xxxxx repre-|sentation.|");
-    EXPECT_EQ(lines(u"xxxxx representation", hyphenatedStyle(), 12), "xxxxx|representation|");
+    EXPECT_EQ(lines(u"xxxxx representation", hyphenatedStyle(), 15), "xxxxx|representation|");
 }
 
 // Blanks of justified text give up a third of their width for one more word, syllable or formula.

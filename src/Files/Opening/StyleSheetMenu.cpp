@@ -41,7 +41,8 @@ constexpr StyleOption Path = StyleOption::StyleSheetPath;
 void letSheetReplaceOptions(Notebook& notebook)
 {
     std::vector<CommandOrOption> replaced = {CommandOrOption::WindowSize, CommandOrOption::WindowMargins,
-                                             CommandOrOption::WindowToolbars, CommandOrOption::WindowElements};
+                                             CommandOrOption::WindowToolbars,
+                                             CommandOrOption::WindowElements};
     if (GetTextLanguage(notebook.ownStyle()).name == LanguageOfNewTexts())
         replaced.push_back(CommandOrOption::DefaultNaturalLanguage);
     std::vector<CommandOrOption> options;

@@ -196,6 +196,11 @@ bool isInLine(Box const& box)
     return std::ranges::all_of(parts, [](BoxSlot const& part) { return !part || isInLine(*part); });
 }
 
+double halfPointsOf(Font const* font)
+{
+    return 2 * FixCoordToPoints(GetFontSize(font)) * GetFontMagnificationRatio(font);
+}
+
 bool isItalic(Font const* font)
 {
     return font && GetFontSlant(font) != PlainFontSlant;
@@ -324,7 +329,7 @@ private:
     Point page = UsualPage;
     std::string paperWords;
     FixCoord room = page.x; // for a picture
-    double scale = 1;                  // of what stands in a table that would be too wide
+    double scale = 1;       // of what stands in a table that would be too wide
     Written inLine = Written::Nothing;
     // Where in tables within tables the words go.
     struct TableItem
@@ -413,8 +418,8 @@ bool RTFWriter::appendBody(std::string& text, std::function<bool()> const& goesO
 
 std::string RTFWriter::fontWords(Font const* font, Font const* named)
 {
-    return word("f", fontNumber(font)) +
-           word("fs", int(std::lround(2 * FixCoordToPoints(GetFontSize(font))))) + lookWords(font, named);
+    return word("f", fontNumber(font)) + word("fs", int(std::lround(halfPointsOf(font)))) +
+           lookWords(font, named);
 }
 
 // What holds around it goes on here, unless it is ended.
@@ -501,7 +506,8 @@ std::string RTFWriter::headingWords(CellStyle const* style)
     constexpr int ofSections = 30, step = 10, most = 8;
     const auto [rule, number] = GetCellStyleGrouping(style, StyleOption::CellGroupingRules);
     const bool isHeading = rule == GroupingRule::SectionGrouping,
-               keepsNext = GetCellStyleKeyword<Decision>(style, StyleOption::PageBreakBelow) == Decision::False;
+               keepsNext =
+                   GetCellStyleKeyword<Decision>(style, StyleOption::PageBreakBelow) == Decision::False;
     return (isHeading ? word("outlinelevel", std::clamp(int(number - ofSections) / step, 0, most)) : "") +
            (keepsNext ? "\\keepn" : "");
 }
@@ -763,7 +769,7 @@ void RTFWriter::writeTableCell(Cell& cell, GridBox const& table, int index)
     inLine = Written::Nothing;
     Box const& content = *table.child(index);
     Font const* const font = content.resolvedStyle->font;
-    const int halfPoints = int(std::lround(scale * 2 * FixCoordToPoints(GetFontSize(font))));
+    const int halfPoints = int(std::lround(scale * halfPointsOf(font)));
     const std::string size = scale < 1 ? word("fs", std::max(halfPoints, 2)) : "";
     if (!table.spans().isCovered(index))
         writeGroup(font, fontWords(font) + size, [&] { writeItem(cell, content); });
@@ -830,7 +836,8 @@ int RTFWriter::styleNumber(Notebook& notebook, char const* name, Font const*& na
     CellStyle const* const style = GetNamedCellStyle({&notebook, name});
     named = style ? style->font : nullptr;
     Font const* const outside = std::exchange(around, nullptr);
-    const int number = numberIn(styles, {name, named ? lookWords(named, nullptr) : "", rtf::SelectionStyleMark});
+    const int number =
+        numberIn(styles, {name, named ? lookWords(named, nullptr) : "", rtf::SelectionStyleMark});
     around = outside;
     return number + 1;
 }

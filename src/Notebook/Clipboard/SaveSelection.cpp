@@ -136,7 +136,8 @@ struct SavedCells
 
 bool convert(SavedCells const& cells, SaveRequest const& request)
 {
-    const CountedRef<Bitmap> bitmap = DrawnCells(cells.copied.notebook(), {.look = DocumentLook::Document}).bitmap();
+    const CountedRef<Bitmap> bitmap =
+        DrawnCells(cells.copied.notebook(), {.look = DocumentLook::Document}).bitmap();
     if (bitmap && GetPictureConverters().exportFile(request.path, request.convertedFormat, *bitmap))
         return true;
     ReportError(TextResource::nothingToSaveAs);

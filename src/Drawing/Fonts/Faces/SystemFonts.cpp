@@ -21,7 +21,8 @@ struct SortedFonts
     FcFontSet* const set;
 };
 
-using SortedByStyle = std::map<std::tuple<std::string, bool, bool, std::string>, std::unique_ptr<SortedFonts>>;
+using SortedByStyle =
+    std::map<std::tuple<std::string, bool, bool, std::string>, std::unique_ptr<SortedFonts>>;
 SortedByStyle& sortedFonts()
 {
     static Everlasting<SortedByStyle> only;
