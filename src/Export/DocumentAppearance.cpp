@@ -6,6 +6,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Notebook/CopyNotebook.h"
 #include "Notebook/View/CellDrawing.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
@@ -39,10 +40,12 @@ double sizeOfText(Notebook& notebook)
     return GetFontMagnificationRatio((text ? text : notebook.style())->font);
 }
 
+// Also where the sheet says another one.
 void setSize(Notebook& notebook, double size)
 {
     CellStyle* const own = notebook.ownStyle();
-    notebook.setOwnStyle(CellStyleWithFont(own, SetFontMagnification(own->font, size)));
+    notebook.setOwnStyle(MarkCellStyleOption(CellStyleWithFont(own, SetFontMagnification(own->font, size)),
+                                             CommandOrOption::Magnification, true));
 }
 
 }

@@ -108,8 +108,12 @@ TEST(ExportForms, AreTheSameWhateverTheWindowIsLike)
     constexpr char const* cells =
         R"(Cell[TextData[{"Words ", StyleBox["black", FontColor -> GrayLevel[0]], " ", Cell[BoxData[FractionBox["a", "b"]]]}], "Text"],
            Cell[BoxData[GraphicsBox[{DiskBox[{0, 0}]}, ImageSize -> 90]], "Output"])";
-    const auto formsFrom = [&](char const* window) {
+    const auto formsFrom = [&](char const* window, std::string const& ofNotebooks = {}) {
         const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+        notebook->setStyleDefinitions(
+            ParseStringToExpr("Notebook[{Cell[StyleData[StyleDefinitions -> \"Default.nb\"]]" + ofNotebooks +
+                              "}]")
+                .get());
         const ExprRef options = ParseStringToExpr(window);
         ExprObject const* const list = options.get();
         notebook->setOwnStyle(ReadCellStyleFromExprs({&list, 1}, notebook->ownStyle()));
@@ -127,6 +131,10 @@ TEST(ExportForms, AreTheSameWhateverTheWindowIsLike)
                                      "{ScreenStyleEnvironment -> \"Presentation\"}"})
         for (auto const& [flavor, form] : formsFrom(window))
             EXPECT_TRUE(form && form == usual.at(flavor)) << window << ' ' << int(flavor);
+    const std::string slides = R"(, Cell[StyleData["Notebook"], Magnification -> 1.7],
+                                  Cell[StyleData["Notebook", "Printout"], Magnification -> 1])";
+    for (auto const& [flavor, form] : formsFrom("{}", slides))
+        EXPECT_TRUE(form && form == usual.at(flavor)) << "slides " << int(flavor);
 }
 
 TEST(ExportForms, FollowTheUsersOptions)
