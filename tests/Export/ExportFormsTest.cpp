@@ -19,7 +19,6 @@
 #include <algorithm>
 #include <array>
 #include <gtest/gtest.h>
-#include <map>
 #include <sstream>
 
 namespace {
@@ -119,22 +118,24 @@ TEST(ExportForms, AreTheSameWhateverTheWindowIsLike)
         notebook->setOwnStyle(ReadCellStyleFromExprs({&list, 1}, notebook->ownStyle()));
         Clipboard copied;
         copyAll(*notebook, copied);
-        std::map<ExchangeFormat, std::optional<std::string>> forms;
+        std::vector<std::string> forms;
         for (const ExchangeFormat flavor :
              {ExchangeFormat::RichText, ExchangeFormat::SVG, ExchangeFormat::Picture, ExchangeFormat::TIFF})
-            forms[flavor] = RenderInExchangeFormat(copied, flavor);
+            forms.push_back(RenderInExchangeFormat(copied, flavor).value_or("none"));
+        SelectNotebookStart(*notebook);
+        test::runNotebookSteps(*notebook, "Down Shift-Right*5");
+        EXPECT_TRUE(CopySelection(*notebook, copied) && copied.holdsPiece());
+        forms.push_back(RenderInExchangeFormat(copied, ExchangeFormat::RichText).value_or("none"));
         return forms;
     };
-    const auto usual = formsFrom("{}");
-    EXPECT_NE(usual.at(ExchangeFormat::RichText).value_or("").find("\\fs24"), std::string::npos);
+    const std::vector<std::string> usual = formsFrom("{}");
+    EXPECT_NE(usual.front().find("\\fs24"), std::string::npos);
+    EXPECT_NE(usual.back().find("Words"), std::string::npos) << usual.back();
     for (char const* const window : {"{ScreenStyleEnvironment -> \"Dark\"}", "{Magnification -> 2}",
                                      "{ScreenStyleEnvironment -> \"Presentation\"}"})
-        for (auto const& [flavor, form] : formsFrom(window))
-            EXPECT_TRUE(form && form == usual.at(flavor)) << window << ' ' << int(flavor);
-    const std::string slides = R"(, Cell[StyleData["Notebook"], Magnification -> 1.7],
-                                  Cell[StyleData["Notebook", "Printout"], Magnification -> 1])";
-    for (auto const& [flavor, form] : formsFrom("{}", slides))
-        EXPECT_TRUE(form && form == usual.at(flavor)) << "slides " << int(flavor);
+        EXPECT_TRUE(formsFrom(window) == usual) << window;
+    EXPECT_TRUE(formsFrom("{}", R"(, Cell[StyleData["Notebook"], Magnification -> 1.7],
+                                     Cell[StyleData["Notebook", "Printout"], Magnification -> 1])") == usual);
 }
 
 TEST(ExportForms, FollowTheUsersOptions)

@@ -4,9 +4,9 @@
 #include "Drawing/Fonts/Faces/FontFace.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/BuiltinSymbols.h"
-#include "Foundation/Errors/ErrorRecords.h"
+#include "Expressions/ErrorScopes.h"
+#include "Expressions/MakeExpr.h"
 #include "Foundation/ProgramState.h"
-#include "Foundation/String.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
@@ -85,7 +85,9 @@ void tellOnceOfStandIn(std::string const& family)
     static std::set<std::string> told;
     const bool isHeard = !NoDialogMode && GetMainLoop();
     if (isHeard && !family.empty() && family != InternalFontFamily && told.insert(family).second)
-        CallOnMainThread([family] { ReportConsoleError(String(FromUTF8(SentenceOnStandIn(family))), 0); });
+        CallOnMainThread([family] {
+            InsertMessageCell(MakeStringExprFromUnicode(FromUTF8(SentenceOnStandIn(family))), false);
+        });
 }
 
 std::string findPlatformFamily(const char* family, FontCharacter const& character)
