@@ -72,7 +72,7 @@ private:
         else if (cell.content)
             below = laidOver(below, cell.content->formatName());
         if (cell.isInline())
-            below = amongCode(laidOver(below, "InlineCell"), around);
+            below = amongCode(amongWords(laidOver(below, "InlineCell"), below), around);
         if (isEditedInline())
             below = laidOver(below, "InlineCellEditing");
         return below;
@@ -82,6 +82,13 @@ private:
     {
         constexpr auto rules = StyleOption::CellGroupingRules;
         return SetCellStyleOptionValue(style, rules, CellStyleOptionValue(native, rules));
+    }
+    // The style says how formulas slant. Words in a cell of their own go on as those around it.
+    CellStyle* amongWords(CellStyle* style, CellStyle const* around) const
+    {
+        return cell.type == CellType::Typeset
+                   ? style
+                   : CellStyleWithFont(style, SetFontSlant(style->font, GetFontSlant(around->font)));
     }
     // Formulas are as large there as in an input of formulas.
     CellStyle* amongCode(CellStyle* style, CellStyle const* around) const

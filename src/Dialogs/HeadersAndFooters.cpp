@@ -28,6 +28,16 @@ constexpr int SetButtons[SetCount] = {Item::LeftPageHeader, Item::RightPageHeade
                                       Item::RightPageFooter};
 constexpr int PartFields[PartCount] = {Item::Left, Item::Center, Item::Right};
 
+ExprRef pageOfPages()
+{
+    const auto counter = [](char const* name) {
+        return MakeFunctionExpr("CounterBox", MakeStringExpr(name));
+    };
+    return MakeFunctionExpr(
+        "Cell", MakeFunctionExpr("TextData", MakeListExpr(MakeStringExpr("Page "), counter("Page"),
+                                                          MakeStringExpr(" of "), counter("LastPage"))));
+}
+
 constexpr StyleOption Options[] = {PrintingStartingPageNumber,
                                    PrintingOptionsFirstPageHeader,
                                    PrintingOptionsFirstPageFooter,
@@ -143,6 +153,8 @@ private:
             sets[current].hasLine = item(Item::Line).value() != 0;
         if (used == Item::StartingPage)
             chooseSide();
+        if (used == Item::PageOfPages)
+            ShowExpression(*this, Item::Center, pageOfPages().get());
         auto const chosen = std::ranges::find(SetButtons, used);
         const bool changesSet = chosen != std::end(SetButtons);
         if (!changesSet && used != Item::FacingPages)

@@ -20,9 +20,9 @@ namespace {
 using Drawing = std::function<void(Graphics&)>;
 
 // On a large page pixels are larger, so that a picture takes a second or two, and not all memory.
-double pixelsPerPoint(Rect const& page)
+double pixelsPerPoint(Rect const& page, double usual)
 {
-    constexpr double usual = 2, mostPixels = 16e6;
+    constexpr double mostPixels = 16e6;
     const double area = FixCoordToPoints(page.right) * FixCoordToPoints(page.bottom);
     return area > 0 ? std::min(usual, std::sqrt(mostPixels / area)) : usual;
 }
@@ -43,13 +43,16 @@ std::string drawingCalls(Drawing const& draw)
 
 }
 
-std::function<std::string()> DrawPicture(Rect const& page, Drawing const& draw)
+std::function<std::string()> DrawPicture(Rect const& page, Drawing const& draw, PictureQuality const& quality)
 {
-    const double scale = pixelsPerPoint(page);
+    const double scale = pixelsPerPoint(page, quality.pixelsPerPoint);
     const auto pixels = [scale](FixCoord length) { return int(std::ceil(FixCoordToPoints(length) * scale)); };
-    const CountedRef<Bitmap> bitmap = Bitmap::create(pixels(page.right), pixels(page.bottom), false);
+    const CountedRef<Bitmap> bitmap =
+        Bitmap::create(pixels(page.right), pixels(page.bottom), !quality.hasGround);
     if (!bitmap)
         return nullptr;
+    if (!quality.hasGround)
+        bitmap->pixels->clear({}, 0);
     bitmap->pixels->drawingSurface()->setScale(scale);
     const std::unique_ptr<Graphics> graphics =
         CreateGraphics(nullptr, bitmap->pixels->drawingSurface(), true);

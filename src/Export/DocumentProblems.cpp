@@ -41,7 +41,7 @@ void ReportDocumentProblems(Notebook& notebook)
         std::fprintf(stderr, "The style sheet has no style \"%s\", which cells of the notebook have.\n",
                      ToUTF8(DecodeLinkText(style)).c_str());
     for (std::string const& family : AbsentFontFamilies())
-        std::fprintf(stderr, "The font \"%s\" is not installed, so another one stands in.\n", family.c_str());
+        std::fprintf(stderr, "%s\n", SentenceOnStandIn(family).c_str());
     if (const std::string characters = CharactersWithoutFont(); !characters.empty())
         report("No font here has these characters: " + characters);
     for (std::string const& tag : TagsWithoutCell())

@@ -1,6 +1,10 @@
 #include "Export/DrawnCells.h"
 
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/Wrappers/TagBox.h"
+#include "Cells/CellContent.h"
+#include "Cells/CellScope.h"
 #include "Cells/Layout/CellGeometry.h"
 #include "Drawing/BackEnds/DocumentGraphics.h"
 #include "Drawing/BackEnds/MeasuringGraphics.h"
@@ -8,11 +12,9 @@
 #include "Drawing/DrawingSurface.h"
 #include "Drawing/Graphics.h"
 #include "Drawing/PageFile.h"
-#include "Export/DocumentAppearance.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/WriteCell.h"
 #include "Images/Bitmap.h"
-#include "Notebook/CopyNotebook.h"
 #include "Platform/UserInterrupt.h"
 
 namespace {
@@ -30,17 +32,10 @@ int pixels(FixCoord length)
 }
 
 DrawnCells::DrawnCells(Notebook& notebook, ExportSettings const& settings)
-    : settings(settings), copy(CopyNotebook(notebook))
+    : settings(settings), copy(notebook, settings.look)
 {
-    if (!copy)
-        return;
-    if (settings.isForPaper)
-        LookAsOnPaper(*copy);
-    else
-        isFromDarkScreen = LookAsInDocuments(*copy);
-    display.emplace(*copy,
-                    settings.isForPaper ? PrintablePaperWidth(copy->style()) : notebook.cellAreaWidth());
-    sheet.emplace(copy->cells, settings.showsBrackets);
+    if (copy.notebook())
+        sheet.emplace(copy.notebook()->cells, settings.showsBrackets);
 }
 
 Rect DrawnCells::area() const
@@ -87,14 +82,14 @@ DrawnCells::Ink DrawnCells::ink() const
 void DrawnCells::draw(Graphics& graphics) const
 {
     const Rect shown = area();
-    FillPage(graphics, *copy, {0, 0, CeilToPoint(shown.width()), CeilToPoint(shown.height())});
+    FillPage(graphics, *copy.notebook(), {0, 0, CeilToPoint(shown.width()), CeilToPoint(shown.height())});
     sheet->draw(graphics, shown);
 }
 
 // Pictures show controls as the screen does, unless these are made for something dark.
 DrawingPurpose DrawnCells::pixelPurpose() const
 {
-    return settings.hasAlpha || isFromDarkScreen ? DrawingPurpose::CellPDF : DrawingPurpose::Screen;
+    return settings.hasAlpha || copy.isFromDarkScreen() ? DrawingPurpose::CellPDF : DrawingPurpose::Screen;
 }
 
 std::string DrawnCells::document(FileFormat format) const
@@ -123,7 +118,8 @@ std::string DrawnCells::writtenBy(DocumentGraphics&& graphics, char const* cellN
 std::string DrawnCells::carriedCell() const
 {
     Cell& cell = firstCell();
-    return copy->cells.size() == 1 && !IsGraphicsType(cell.type) ? WriteCellText(cell) : std::string();
+    return copy.notebook()->cells.size() == 1 && !IsGraphicsType(cell.type) ? WriteCellText(cell)
+                                                                            : std::string();
 }
 
 CountedRef<Bitmap> DrawnCells::bitmap() const
@@ -146,11 +142,28 @@ CountedRef<Bitmap> DrawnCells::bitmap() const
     });
 }
 
+// Pixels of its own, such as a photograph, or the surfaces of something in space.
+static bool holdsPixels(Cell& cell)
+{
+    const CellScope scope(cell);
+    BoxDataBox* const root = scope.shown().boxTree();
+    const auto hasPixels = [](Box& box) {
+        return box.is(BoxTypeNumber::RasterBox) || box.is(BoxTypeNumber::Graphics3DBox);
+    };
+    return root ? FindInTree(root, hasPixels) != nullptr
+                : cell.type != CellType::PDF && cell.type != CellType::PostScript;
+}
+
 std::function<std::string()> PictureOfCellContent(Cell& cell, FixCoord top, FixCoord bottom)
 {
     const PlacedCells sheet(cell);
     const Rect area = {sheet.contents.left, top, sheet.contents.right, bottom};
     if (area.isEmpty())
         return nullptr;
-    return DrawPicture(atOrigin(area), [&](Graphics& graphics) { sheet.draw(graphics, area); });
+    constexpr double ofPrinters = 300.0 / 72;
+    PictureQuality quality = {.hasGround = false};
+    if (!holdsPixels(cell)) // letters and lines take little room at any density
+        quality.pixelsPerPoint = ofPrinters;
+    return DrawPicture(
+        atOrigin(area), [&](Graphics& graphics) { sheet.draw(graphics, area); }, quality);
 }

@@ -1,10 +1,10 @@
-// Cells as documents and pictures: copies of them, drawn as in the window that they come from or as on paper.
+// Cells as documents and pictures: copies of them, drawn as others shall see them.
 //
-//     DrawnCells(clipboard.notebook(), {.isForPaper = true}).document(FileFormat::PDF)
+//     DrawnCells(clipboard.notebook(), {.look = DocumentLook::Paper}).document(FileFormat::PDF)
 #pragma once
 
+#include "Export/DocumentAppearance.h"
 #include "Export/PlacedCells.h"
-#include "Notebook/WindowlessDisplay.h"
 #include "Resources/FileFormats.h"
 
 #include <functional>
@@ -18,7 +18,7 @@ struct Cell;
 
 struct ExportSettings
 {
-    bool isForPaper = false;
+    DocumentLook look = DocumentLook::Window;
     bool showsBrackets = false;
     enum Area
     {
@@ -44,7 +44,7 @@ public:
     bool isEmpty() const { return !sheet || sheet->isEmpty() || area().isEmpty(); }
     PlacedCells const& measures() const { return *sheet; }
     Rect area() const; // that the picture shows
-    Cell& firstCell() const { return *copy->cells.first(); }
+    Cell& firstCell() const { return *copy.notebook()->cells.first(); }
 
     // What the drawing touches, and the areas in it that annotations make: {{data, type}, {{left, right},
     // {bottom, top}}} in points.
@@ -69,12 +69,10 @@ private:
     void draw(Graphics& graphics) const;
     DrawingPurpose pixelPurpose() const;
 
-    LiveOwner<Notebook> const copy;
-    std::optional<WindowlessDisplay> display;
+    DocumentCopy const copy;
     std::optional<PlacedCells> sheet;
-    bool isFromDarkScreen = false;
 };
 
-// What is in one cell between two heights, wherever that stands, as a PNG picture. What comes back compresses
-// it, on any thread; null when there is nothing to draw.
+// What is in one cell between two heights, wherever that stands, as a PNG picture for print without a ground.
+// What comes back compresses it, on any thread; null when there is nothing to draw.
 std::function<std::string()> PictureOfCellContent(Cell& cell, FixCoord top, FixCoord bottom);

@@ -110,14 +110,15 @@ std::string notebookExpression(Clipboard const& clipboard)
 
 std::string richText(Clipboard const& clipboard)
 {
-    return WriteRTF(clipboard.cells(), !clipboard.holdsPiece());
+    const DocumentCopy copy(clipboard.notebook(), DocumentLook::Document);
+    return copy.notebook() ? WriteRTF(copy.notebook()->cells, !clipboard.holdsPiece()) : std::string();
 }
 
 std::string plainRichText(Clipboard const& clipboard)
 {
     Clipboard text;
     text.setPiece(MakePieceOfText(FromUTF8(plainText(clipboard)), text.notebook()));
-    return WriteRTF(text.cells());
+    return richText(text);
 }
 
 ExprRef withKnownCharacters(ExprObject const* boxes)
@@ -169,11 +170,12 @@ std::string tiff(DrawnCells const& cells)
     return bytesOf(ExportBitmapToData(cells.bitmap().get(), FileFormat::TIFF));
 }
 
+// As a file, which begins with room for whoever wrote it.
 std::string quickdrawPicture(DrawnCells const& cells)
 {
+    constexpr std::size_t headerSize = 512;
     const CountedRef<Bitmap> bitmap = cells.bitmap();
-    constexpr std::size_t headOfFile = 512; // of which nobody knows what it is for
-    return bitmap ? std::string(headOfFile, '\0') + WritePICT(*bitmap, 1) : std::string();
+    return bitmap ? std::string(headerSize, '\0') + WritePICT(*bitmap, 1) : std::string();
 }
 
 bool wantsPreview()
@@ -202,7 +204,7 @@ std::string postScriptOf(Cell& cell)
     }
     Clipboard alone;
     alone.setCells({&cell});
-    return postScript<PostScriptOutput::Picture>(DrawnCells(alone.notebook(), {.isForPaper = true}));
+    return postScript<PostScriptOutput::Picture>(DrawnCells(alone.notebook(), {.look = DocumentLook::Paper}));
 }
 
 std::string oldNotebook(Clipboard const& clipboard)
@@ -414,8 +416,11 @@ std::optional<std::string> ExportForm::make(Clipboard const& clipboard, ExportUs
     std::string made = WholeOrNothing([&] {
         if (write)
             return write(clipboard);
-        const bool isForPaper = paper == Always || (paper == InFiles && use == ExportUse::File);
-        return draw(DrawnCells(clipboard.notebook(), {.isForPaper = isForPaper}));
+        const bool isOnPaper = paper == Always || (paper == InFiles && use == ExportUse::File);
+        const DocumentLook look = isOnPaper                    ? DocumentLook::Paper
+                                  : use == ExportUse::Notebook ? DocumentLook::Window
+                                                               : DocumentLook::Document;
+        return draw(DrawnCells(clipboard.notebook(), {.look = look}));
     });
     return made.empty() ? std::nullopt : std::optional(std::move(made));
 }
@@ -473,7 +478,7 @@ std::optional<SavedForm> SavedFormOf(ClipboardFormat format)
 
 bool ConvertClipboard(Clipboard const& clipboard, Clipboard& converted, ClipboardFormat format)
 {
-    const std::optional<RenderedForm> form = RenderForm(clipboard, format);
+    const std::optional<RenderedForm> form = RenderForm(clipboard, format, ExportUse::Notebook);
     converted.clear(clipboard.notebook().origin);
     constexpr std::pair<ExchangeFormat, FileFormat> pictures[] = {
         {ExchangeFormat::PDF, FileFormat::PDF}, {ExchangeFormat::PostScript, FileFormat::EPS}};

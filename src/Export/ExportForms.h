@@ -14,6 +14,7 @@ class Sound;
 enum class ExportUse
 {
     Clipboard,
+    Notebook, // where things have the size of the screen
     File
 };
 // Which look documents have.

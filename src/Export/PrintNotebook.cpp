@@ -1,5 +1,6 @@
 #include "Export/PrintNotebook.h"
 
+#include "Cells/CellOperations.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Cells/Layout/PageGeometry.h"
 #include "Cells/ServicesForBoxes.h"
@@ -12,8 +13,10 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ProgramState.h"
 #include "Foundation/Streams/TextStream.h"
+#include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/View/WindowTitle.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/Printing/PrintJob.h"
@@ -99,10 +102,21 @@ std::string titleOf(Notebook& notebook)
     return NotebookTitle(notebook, TitleUse::Name).toUTF8();
 }
 
+// Readers name the document as it does itself where it begins with a title, and else by its file.
+std::string titleInDocument(Notebook& notebook)
+{
+    Cell* const first = notebook.cells.first();
+    const bool isTitle = first && GetCellStyleGrouping(first->style(), StyleOption::CellGroupingRules).rule ==
+                                      GroupingRule::TitleGrouping;
+    std::string title = isTitle ? ToUTF8(TextOfCell(*first, TextUse::Reading)) : std::string();
+    std::ranges::replace(title, '\n', ' ');
+    return title.empty() ? titleOf(notebook) : title;
+}
+
 std::string pdf(Notebook& notebook, PrintedPages& pages, Sheets const& sheets, Point paper)
 {
     PDFGraphics graphics(nullptr);
-    graphics.setTitle(titleOf(notebook));
+    graphics.setTitle(titleInDocument(notebook));
     graphics.setLinks(pages.links(sheets, paper));
     return documentText(graphics, pages, sheets, paper);
 }

@@ -327,7 +327,7 @@ static std::vector<Cell*> withLightLook(std::vector<Cell*> const& cells, Clipboa
     if (cells.empty() || !HasDarkLook(cells.front()->notebook()))
         return cells;
     copies.setCells(cells);
-    LookAsInDocuments(copies.notebook());
+    LookAsOnLightDesktop(copies.notebook());
     std::vector<Cell*> light;
     for (Cell& cell : copies.cells())
         light.push_back(&cell);

@@ -36,6 +36,7 @@
 #include "Text/StyledText.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <utility>
 
@@ -155,6 +156,22 @@ void sayWhatSheetsBelowSay(Cell& definition, char const* name, char const* forme
                               definition.ownStyle(), nullptr, StyleCombination::BothValues, false));
 }
 
+// A label and a counter that are called like the style get the new name, too.
+void renameLabelAndCounter(Cell& definition, std::string const& name, std::string const& formerName)
+{
+    const std::array former = {MakeStringExpr(formerName), MakeStringExpr(formerName + " ")},
+                     wanted = {MakeStringExpr(name), MakeStringExpr(name + " ")};
+    const std::array<ExprObject const*, 2> before = {former[0].get(), former[1].get()},
+                                           after = {wanted[0].get(), wanted[1].get()};
+    CellStyle* style = definition.ownStyle();
+    for (const StyleOption option :
+         {StyleOption::CellDingbat, StyleOption::CellFrameLabels, StyleOption::CounterIncrements})
+        if (CellStyleSetsOption(style, option))
+            style = SetCellStyleValue(
+                style, option, ExprReplaceAll(ExprRef(GetCellStyleExpr(style, option)), before, after).get());
+    SetOwnCellStyle(definition, style);
+}
+
 // The same definition of another style. A reference to a sheet has no name.
 CellOwner definitionNamed(char const* name, Cell& cell)
 {
@@ -166,8 +183,11 @@ CellOwner definitionNamed(char const* name, Cell& cell)
     const SYLinkHandle link(SYLoopbackOpen(ExprLinkEnvironment()));
     CellOwner made =
         renamed->putToLink(link.get()) ? ReadCellFromExpression(link.get(), cell.notebook()) : nullptr;
-    if (made && data->length() == 1 && data->text(1))
-        sayWhatSheetsBelowSay(*made, name, data->text(1));
+    char const* const formerName = data->text(1);
+    if (made && data->length() == 1 && formerName)
+        sayWhatSheetsBelowSay(*made, name, formerName);
+    if (made && formerName)
+        renameLabelAndCounter(*made, name, formerName);
     return made;
 }
 

@@ -473,6 +473,12 @@ std::vector<std::string> SheetsBelow(Notebook const& sheet)
     return names;
 }
 
+bool IsSetBySheet(Notebook& notebook, CommandOrOption option)
+{
+    CellStyle const* const says = notebook.styleSheet()->namedValues("Notebook", notebook.styleEnvironment());
+    return says && CellStyleSetsOption(says, option);
+}
+
 bool HasOwnStyleDefinitions(Notebook const& notebook)
 {
     return std::ranges::any_of(ownDefinitions(notebook),

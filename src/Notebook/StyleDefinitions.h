@@ -42,6 +42,8 @@ ExprRef DefinitionsBelow(Notebook const& sheet);
 bool ShowsDefinitions(Notebook& notebook);
 // The sheets on which the definitions in a style sheet stand, as it names them.
 std::vector<std::string> SheetsBelow(Notebook const& sheet);
+// Whether its sheet says that of notebooks.
+bool IsSetBySheet(Notebook& notebook, CommandOrOption option);
 // Whether the notebook itself says anything about styles, besides which sheet it has.
 bool HasOwnStyleDefinitions(Notebook const& notebook);
 // With Undo. What the notebook itself says about styles stays, until the sheet that it has is chosen again. A

@@ -23,7 +23,7 @@ namespace {
 // Longer words are cut wherever the line ends.
 constexpr int LongestWord = 250;
 constexpr int LongestName = 40;
-// A shorter one at the end of the text is still being written.
+// A shorter one at the end of the text is still being written, unless it ends in a full stop or the like.
 constexpr int ShortestLastWord = 17;
 
 bool breaksWithin(TextRun const& run)
@@ -242,7 +242,8 @@ std::optional<LineBreaker::End> LineBreaker::endAtHyphen(int full) const
         --start;
     while (end < text.length() && end - start < LongestWord && !isBreakAllowed(end))
         ++end;
-    if (end == text.length() && end - start <= ShortestLastWord)
+    const bool isFinished = !IsLetter(characters[std::size_t(end) - 1]) && !runAt(end - 1).object;
+    if (end == text.length() && !isFinished && end - start <= ShortestLastWord)
         return {};
     const std::vector<HyphenPoint> points = FindHyphenPoints(style, text.text(start, end));
     for (auto point = points.rbegin(); point != points.rend(); ++point) {

@@ -10,6 +10,7 @@
 #include "Files/ReadNotebook.h"
 #include "Foundation/Text/UTF8.h"
 #include "Notebook/CellGroups.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Documents.h"
 #include "Support/Fixtures.h"
@@ -124,6 +125,25 @@ TEST(CellLayout, IsAlwaysThatOfANotebookJustRead)
                              ContentOrigin::ofUser());
             ASSERT_EQ(layoutOf(*notebook), layoutOf(*again)) << done;
         }
+    }
+}
+
+// They stand beside the ground that the cell's colours were chosen for.
+TEST(CellLayout, LabelsCanBeReadOnThePage)
+{
+    constexpr RGBColor white = {0xFFFF, 0xFFFF, 0xFFFF}, red = {0xFFFF, 0, 0};
+    constexpr std::pair<char const*, RGBColor> cases[] = {
+        {"FontColor -> GrayLevel[1], Background -> RGBColor[0, 0, 0.5]", {}},
+        {"FontColor -> RGBColor[1, 0, 0], Background -> RGBColor[0, 0, 0.5]", red},
+        {"FontColor -> GrayLevel[1]", white}};
+    for (auto const& [options, color] : cases) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook("Cell[\"a\", \"Item\", " + std::string(options) + "]");
+        Cell& cell = *notebook->cells.first();
+        LayoutCell(cell);
+        Font const* const label = cell.attached->cells[AttachedCells::Dingbat]->style()->font;
+        EXPECT_EQ(label->color, color) << options;
+        EXPECT_EQ(label->background, notebook->style()->font->background) << options;
     }
 }
 

@@ -101,17 +101,41 @@ TEST(ExportForms, ComeBackAsPictures)
     }
 }
 
-TEST(ExportForms, AreDarkOnWhiteOnADarkDesktop)
+// Dark on white, and as large as on paper.
+TEST(ExportForms, AreTheSameWhateverTheWindowIsLike)
 {
-    const LiveOwner<Notebook> notebook = test::makeNotebook("Cell[\"Words\", \"Text\"]");
-    const auto drawn = [&] {
+    constexpr char const* cells =
+        R"(Cell[TextData[{"Words ", StyleBox["black", FontColor -> GrayLevel[0]], " ", Cell[BoxData[FractionBox["a", "b"]]]}], "Text"],
+           Cell[BoxData[GraphicsBox[{DiskBox[{0, 0}]}, ImageSize -> 90]], "Output"])";
+    const auto formsFrom = [&](char const* window, std::string const& ofNotebooks = {}) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+        notebook->setStyleDefinitions(
+            ParseStringToExpr("Notebook[{Cell[StyleData[StyleDefinitions -> \"Default.nb\"]]" + ofNotebooks +
+                              "}]")
+                .get());
+        const ExprRef options = ParseStringToExpr(window);
+        ExprObject const* const list = options.get();
+        notebook->setOwnStyle(ReadCellStyleFromExprs({&list, 1}, notebook->ownStyle()));
         Clipboard copied;
         copyAll(*notebook, copied);
-        return RenderInExchangeFormat(copied, ExchangeFormat::Picture);
+        std::vector<std::string> forms;
+        for (const ExchangeFormat flavor :
+             {ExchangeFormat::RichText, ExchangeFormat::SVG, ExchangeFormat::Picture, ExchangeFormat::TIFF})
+            forms.push_back(RenderInExchangeFormat(copied, flavor).value_or("none"));
+        SelectNotebookStart(*notebook);
+        test::runNotebookSteps(*notebook, "Down Shift-Right*5");
+        EXPECT_TRUE(CopySelection(*notebook, copied) && copied.holdsPiece());
+        forms.push_back(RenderInExchangeFormat(copied, ExchangeFormat::RichText).value_or("none"));
+        return forms;
     };
-    const std::optional<std::string> light = drawn();
-    const GlobalOptions dark("ScreenStyleEnvironment -> \"Dark\"");
-    EXPECT_EQ(drawn(), light);
+    const std::vector<std::string> usual = formsFrom("{}");
+    EXPECT_NE(usual.front().find("\\fs24"), std::string::npos);
+    EXPECT_NE(usual.back().find("Words"), std::string::npos) << usual.back();
+    for (char const* const window : {"{ScreenStyleEnvironment -> \"Dark\"}", "{Magnification -> 2}",
+                                     "{ScreenStyleEnvironment -> \"Presentation\"}"})
+        EXPECT_TRUE(formsFrom(window) == usual) << window;
+    EXPECT_TRUE(formsFrom("{}", R"(, Cell[StyleData["Notebook"], Magnification -> 1.7],
+                                     Cell[StyleData["Notebook", "Printout"], Magnification -> 1])") == usual);
 }
 
 TEST(ExportForms, FollowTheUsersOptions)
@@ -388,7 +412,7 @@ TEST(ExportForms, GiveWordProcessorsThePicturesOfGraphics)
     EXPECT_GT(RenderInExchangeFormat(elements, ExchangeFormat::Picture).value_or("").size(), 500u);
 }
 
-// As large there as here.
+// As large there as on paper.
 TEST(ExportForms, SayHowLargePicturesAre)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(Formula);
@@ -398,8 +422,8 @@ TEST(ExportForms, SayHowLargePicturesAre)
     ASSERT_TRUE(picture);
     const CellOwner read = MakePictureCell(FileFormat::PNG, *picture, *notebook);
     const Point size = GetCellStylePoint(read->ownStyle(), StyleOption::ImageSize);
-    EXPECT_NEAR(FixCoordToPoints(size.x), FixCoordToPoints(DrawnCells(copied.notebook(), {}).area().width()),
-                1.5);
+    const DrawnCells printed(copied.notebook(), {.look = DocumentLook::Paper});
+    EXPECT_NEAR(FixCoordToPoints(size.x), FixCoordToPoints(printed.area().width()), 1.5);
 }
 
 TEST(ExportForms, FillPicturesWithThePagesColour)

@@ -549,6 +549,23 @@ TEST_F(Opening, GivesNewNotebooksTheLanguageOfTheirAuthor)
         EXPECT_EQ(given.isNamed ? given.name : "", language) << locale;
         EXPECT_TRUE(CloseAllNotebooks());
     }
+    // The house's sheet knows better.
+    SetFileNameOption(StyleOption::StyleSheetPath, folder.path());
+    folder.write("House.nb",
+                 R"(Notebook[{Cell[StyleData["Notebook"], DefaultNaturalLanguage -> "German"]}])");
+    setenv("LC_ALL", "fi_FI.UTF-8", 1);
+    for (const bool isDefault : {false, true}) {
+        if (isDefault)
+            ApplyGlobalOptionChanges(SetCellStyleExpr(GetGlobalCellStyle(),
+                                                      StyleOption::DefaultStyleDefinitions,
+                                                      MakeStringExpr("House.nb").get()));
+        DesktopWindow* const window = NewNotebook();
+        ASSERT_TRUE(window);
+        if (!isDefault)
+            test::runNotebookSteps(*window->notebook(), "!StyleDefinitions:\"House.nb\"");
+        EXPECT_EQ(GetTextLanguage(window->notebook()->style()).name, "German") << isDefault;
+        EXPECT_TRUE(CloseAllNotebooks());
+    }
     setenv("LC_ALL", localeBefore.c_str(), 1);
     ApplyGlobalOptionChanges(before);
 }

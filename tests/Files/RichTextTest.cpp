@@ -223,6 +223,28 @@ TEST(RichText, GoesOutSoThatPeopleCanWorkWithIt)
         << read;
 }
 
+// Whoever corrects them elsewhere gives them back as cells of the house's styles.
+TEST(RichText, ComesBackInItsStyles)
+{
+    constexpr char const* cells[] = {
+        R"(Cell[TextData[{"A title"}], "Title"])",
+        R"(Cell[TextData[{"One ", StyleBox["two", FontSlant->"Italic"]}], "Section"])",
+        R"(Cell[TextData[{"Limits are ", StyleBox["unique", FontWeight->"Bold"], "."}], "ItemNumbered"])",
+        R"(Cell[TextData[{"Words\twith a tab"}], "Text", TextAlignment->Center])",
+        R"(Cell[TextData[{"Of nobody's style"}], "\[CapitalUDiaeresis]bung"])"};
+    std::string all;
+    for (char const* const cell : cells)
+        all += (all.empty() ? "" : " ") + std::string(cell);
+    std::string list = all;
+    for (std::size_t at = 0; (at = list.find("] Cell[", at)) != list.npos;)
+        list.replace(at, 2, "], ");
+    const std::string written = WriteRTF(test::makeNotebook(list)->cells);
+    EXPECT_NE(written.find("\\outlinelevel0"), written.npos);
+    EXPECT_EQ(cellsOf(written), all);
+    // The label is there for others, and where the words go into a text.
+    EXPECT_NE(cellWith(written).find("1.\\tLimits"), std::string::npos) << cellWith(written);
+}
+
 TEST(RichText, KeepsTheLanguage)
 {
     const std::string written = WriteRTF(

@@ -105,6 +105,9 @@ TEST(Lines, BreakAsBooksDo)
     EXPECT_FALSE(IsLineBreakAllowed(0x3001, 0x70B9, 0x300D));
     // Only where the line would else be too loose; the hyphen has its room.
     EXPECT_EQ(lines(u"xxxxx representation xx", hyphenatedStyle(), 12), "xxxxx repre-|sentation xx|");
+    // What is still being written stays whole.
+    EXPECT_EQ(lines(u"xxxxx representation.", hyphenatedStyle(), 12), "xxxxx repre-|sentation.|");
+    EXPECT_EQ(lines(u"xxxxx representation", hyphenatedStyle(), 15), "xxxxx|representation|");
 }
 
 // Blanks of justified text give up a third of their width for one more word, syllable or formula.

@@ -7,6 +7,7 @@
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
 #include "Drawing/Graphics.h"
+#include "Drawing/LegibleText.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -14,6 +15,7 @@
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Transform2D.h"
 #include "Notebook/Notebook.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Synaptor/Handles.h"
@@ -57,11 +59,25 @@ CellOwner readAttachedCell(Cell& cell, ExprObject const* value, Side place)
     return attached;
 }
 
-// What the cell says about its text holds for the labels too.
+// What the cell says about its text holds for the labels too. These stand on the notebook's ground, where a
+// colour that was chosen for the cell's own could be lost.
+CellStyle* styleAround(Cell const& cell)
+{
+    CellStyle* const style = cell.style();
+    if (!CellHasOwnBackground(cell))
+        return CellStyleWithNothingSet(style);
+    Font const* const page = cell.notebook().style()->font;
+    RGBColor ground;
+    GetFontBackground(page, ground);
+    Font* const font = SetFontBackground(style->font, page->background);
+    return CellStyleWithNothingSet(
+        CellStyleWithFont(style, IsSeenOn(font->color, ground) ? font : SetFontColor(font, page->color)));
+}
+
 void layOut(Cell& attached, Cell const& cell)
 {
     InlinePlacement& host = *attached.inlinePlacement;
-    CellStyle* const style = CellStyleWithNothingSet(cell.style());
+    CellStyle* const style = styleAround(cell);
     if (std::exchange(host.style, style) != style)
         attached.forgetStyle();
     const FixCoord width = CellPageWidth(cell);

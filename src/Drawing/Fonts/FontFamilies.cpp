@@ -4,6 +4,12 @@
 #include "Drawing/Fonts/Faces/FontFace.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/ErrorScopes.h"
+#include "Expressions/MakeExpr.h"
+#include "Foundation/ProgramState.h"
+#include "Foundation/System/MainLoop.h"
+#include "Foundation/System/Threads.h"
+#include "Foundation/Text/UTF8.h"
 #include "Options/CellStyle.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
@@ -73,6 +79,17 @@ bool isWorthAsking(std::string_view family)
     return std::ranges::binary_search(installed, family);
 }
 
+// Lines and pages are others then. Scripts hear of it at the end.
+void tellOnceOfStandIn(std::string const& family)
+{
+    static std::set<std::string> told;
+    const bool isHeard = !NoDialogMode && GetMainLoop();
+    if (isHeard && !family.empty() && family != InternalFontFamily && told.insert(family).second)
+        CallOnMainThread([family] {
+            InsertMessageCell(MakeStringExprFromUnicode(FromUTF8(SentenceOnStandIn(family))), false);
+        });
+}
+
 std::string findPlatformFamily(const char* family, FontCharacter const& character)
 {
     const bool isAsked = isWorthAsking(family);
@@ -83,6 +100,7 @@ std::string findPlatformFamily(const char* family, FontCharacter const& characte
     if (const std::string match = isAsked ? systemMatchFor(family) : std::string(); !match.empty())
         return match;
     ++unknownFamilies;
+    tellOnceOfStandIn(family);
     if (character.isMonospaced.value_or(false))
         return "monospace";
     return character.isSerifed.value_or(true) ? "serif" : "sans-serif";
@@ -121,6 +139,11 @@ std::vector<std::string> AbsentFontFamilies()
             std::ranges::find(usual, given) != std::end(usual))
             absent.insert(asked.first);
     return {absent.begin(), absent.end()};
+}
+
+std::string SentenceOnStandIn(std::string const& family)
+{
+    return "The font \"" + family + "\" is not installed, so another one stands in.";
 }
 
 void ForgetPlatformFamilies()

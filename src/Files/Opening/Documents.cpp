@@ -419,9 +419,10 @@ void FollowDefaultNotebook(Notebook& notebook)
     if (!notebook.getStyleDefinitions() && FileNameExprToPath(sheet) != "Default.nb")
         notebook.setStyleDefinitions(sheet);
     // So that its words are divided and checked as what they are, wherever it is read.
+    constexpr CommandOrOption option = CommandOrOption::DefaultNaturalLanguage;
     const std::string language = LanguageOfNewTexts();
-    if (language != "English" &&
-        !CellStyleSetsOption(notebook.ownStyle(), StyleOption::DefaultNaturalLanguage))
+    if (language != "English" && !CellStyleSetsOption(notebook.ownStyle(), option) &&
+        !IsSetBySheet(notebook, option))
         notebook.setOwnStyle(SetCellStyleExpr(notebook.ownStyle(), StyleOption::DefaultNaturalLanguage,
                                               MakeStringExpr(language).get()));
 }

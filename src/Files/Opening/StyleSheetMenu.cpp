@@ -24,6 +24,7 @@
 #include "Resources/OptionDirectories.h"
 #include "Resources/Paths.h"
 #include "Resources/TextResources.h"
+#include "Text/Spelling/Languages.h"
 
 #include <algorithm>
 #include <ranges>
@@ -34,14 +35,18 @@ namespace {
 
 constexpr StyleOption Path = StyleOption::StyleSheetPath;
 
-// Where the sheet says how the window stands, as one for slides does, that holds and not what was before.
-void letSheetPlaceWindow(Notebook& notebook)
+// Where the sheet says how the window stands, as one for slides does, that holds and not what was before. So
+// does the language of the texts, unless somebody has chosen another one than new notebooks have.
+void letSheetReplaceOptions(Notebook& notebook)
 {
-    CellStyle const* const says = notebook.styleSheet()->namedValues("Notebook", notebook.styleEnvironment());
+    std::vector<CommandOrOption> replaced = {CommandOrOption::WindowSize, CommandOrOption::WindowMargins,
+                                             CommandOrOption::WindowToolbars,
+                                             CommandOrOption::WindowElements};
+    if (GetTextLanguage(notebook.ownStyle()).name == LanguageOfNewTexts())
+        replaced.push_back(CommandOrOption::DefaultNaturalLanguage);
     std::vector<CommandOrOption> options;
-    for (const CommandOrOption option : {CommandOrOption::WindowSize, CommandOrOption::WindowMargins,
-                                         CommandOrOption::WindowToolbars, CommandOrOption::WindowElements})
-        if (says && CellStyleSetsOption(says, option) && CellStyleSetsOption(notebook.ownStyle(), option))
+    for (const CommandOrOption option : replaced)
+        if (CellStyleSetsOption(notebook.ownStyle(), option) && IsSetBySheet(notebook, option))
             options.push_back(option);
     if (!options.empty())
         RemoveOptionsInScope(notebook, OptionScope::NotebookDefault, options);
@@ -50,7 +55,7 @@ void letSheetPlaceWindow(Notebook& notebook)
 void useSheet(Notebook& notebook, std::string const& name)
 {
     SetStyleSheetOfNotebook(notebook, name);
-    letSheetPlaceWindow(notebook);
+    letSheetReplaceOptions(notebook);
     // Slides that are still to be written are shown to nobody.
     if (NotebookWindow* const window = WindowOf(notebook); window && notebook.cells.isEmpty())
         window->leaveFullScreen();

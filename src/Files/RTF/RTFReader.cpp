@@ -44,6 +44,13 @@ struct CharacterFormat
     bool isInTable = false;    // the paragraph
     int row = 0;               // of a row's end: the number of its shape
     int link = 0;              // 0 for none, else the number of an address
+    int cellStyle = 0;         // of the paragraph: the number of one of this program's own
+    enum Part : std::uint8_t
+    {
+        Words,
+        Label, // beside a cell
+        Form   // of code or a formula
+    } part = Words;
 
     friend bool operator==(CharacterFormat const&, CharacterFormat const&) = default;
 };
@@ -73,11 +80,19 @@ void add(std::vector<Run>& runs, Run run)
         runs.push_back(std::move(run));
 }
 
+// Words that go into a text are as these without a style of their own.
+void addPlain(std::vector<Run>& runs, Run run)
+{
+    run.format.cellStyle = 0;
+    run.format.part = CharacterFormat::Words;
+    add(runs, std::move(run));
+}
+
 // The cells of a row have an alignment each, and words that go into a text have that of the text.
 void addUnaligned(std::vector<Run>& runs, Run run)
 {
     run.format.alignment = 0;
-    add(runs, std::move(run));
+    addPlain(runs, std::move(run));
 }
 
 // With the line end behind each.
@@ -231,8 +246,7 @@ struct ColorEntry
 {
     int red = 0, green = 0, blue = 0;
 
-    bool isBlack() const { return red + green + blue == 0; }
-    bool isWhite() const { return red + green + blue == 3 * 255; }
+    friend bool operator==(ColorEntry const&, ColorEntry const&) = default;
     ExprRef expression() const
     {
         const auto share = [](int part) { return part / 255.0; };
@@ -261,6 +275,16 @@ int hexDigit(char c)
            : c >= 'a' && c <= 'f' ? c - 'a' + 10
            : c >= 'A' && c <= 'F' ? c - 'A' + 10
                                   : -1;
+}
+
+// The second alignment is that of its style.
+ExprRef cellWith(ExprRef text, ExprRef style, int alignment, int usual)
+{
+    if (alignment == usual)
+        return MakeFunctionExpr("Cell", std::move(text), std::move(style));
+    return MakeFunctionExpr(
+        "Cell", std::move(text), std::move(style),
+        MakeRuleExpr(MakeSymbolExpr("TextAlignment"), MakeSymbolExpr(Alignments[alignment])));
 }
 
 bool isLetter(char c)
@@ -292,8 +316,8 @@ public:
 private:
     bool holdsWords() const
     {
-        constexpr Destination texts[] = {Destination::Text, Destination::Fonts, Destination::Instruction,
-                                         Destination::ObjectClass};
+        constexpr Destination texts[] = {Destination::Text, Destination::Fonts, Destination::Styles,
+                                         Destination::Instruction, Destination::ObjectClass};
         return std::ranges::find(texts, group.destination) != std::end(texts);
     }
     void takeBytes();
@@ -318,6 +342,7 @@ private:
     void placeNotes();
     void endPicture();
     void endStyle();
+    void noteOwnStyle();
 
     char const* encoding(int font) const;
     int fontOf(CharacterFormat const& format) const { return format.font < 0 ? usualFont : format.font; }
@@ -327,10 +352,15 @@ private:
     std::optional<Table> readTable(std::span<Run const> part) const;
     ExprRef cellOf(Table const& table) const;
     ExprRef itemOf(std::vector<Run> words) const;
-    ExprRef textOf(std::span<Run const> part) const;
-    ExprRef expressionOf(Run const& run) const;
+    ExprRef textOf(std::span<Run const> part) const { return textOf(part, usualLook()); }
+    // What the format around it says is not said again.
+    ExprRef textOf(std::span<Run const> part, CharacterFormat const& around) const;
+    ExprRef expressionOf(Run const& run, CharacterFormat const& around) const;
+    CharacterFormat usualLook() const { return {.font = usual.font, .halfPoints = usual.halfPoints}; }
     ExprRef marksOf(CharacterFormat const& format) const;
     void addCells(std::vector<Run> const& part, std::vector<ExprRef>& cells) const;
+    bool hasOwnStyle(std::span<Run const> paragraph) const;
+    ExprRef ownCellOf(std::vector<Run> paragraph) const;
     ExprRef headingOf(std::vector<Run> paragraph) const;
     ExprRef textCellOf(std::span<Run const> part) const;
 
@@ -347,6 +377,14 @@ private:
     std::map<int, std::vector<StyledWord>> styles;
     int styleInTable = 0;
     std::vector<StyledWord> wordsOfStyle;
+    std::string nameOfStyle;
+    struct OwnStyle
+    {
+        std::string name; // of cells
+        CharacterFormat look;
+        CharacterFormat::Part part = CharacterFormat::Words;
+    };
+    std::map<int, OwnStyle> ownStyles;
     PictureFacts picture;
     std::string objectClass, instruction; // of the last object, and of the last field
     std::size_t written = 0, writtenBeforeField = 0;
@@ -477,6 +515,8 @@ void RTFReader::flush()
     } else if (group.destination == Destination::Fonts) {
         std::erase(pending, ';');
         fonts[fontInTable].name += ToUTF8(FontEncoding::named(encoding(fontInTable)).decodeText(pending));
+    } else if (group.destination == Destination::Styles) {
+        nameOfStyle += ToUTF8(FontEncoding::named(usualEncoding).decodeText(pending));
     } else if (group.destination == Destination::Colors) {
         colors.resize(colors.size() + std::size_t(std::ranges::count(pending, ';')));
     } else if (group.destination == Destination::Picture) {
@@ -505,6 +545,8 @@ void RTFReader::takeCharacter(char16_t character)
         return;
     }
     flush();
+    if (group.destination == Destination::Styles)
+        nameOfStyle += ToUTF8({&character, 1});
     if (group.destination != Destination::Text)
         return;
     constexpr char16_t firstSign = 0xF000;
@@ -720,7 +762,8 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
         format = {.heading = format.heading,
                   .alignment = format.alignment,
                   .isInTable = format.isInTable,
-                  .link = format.link};
+                  .link = format.link,
+                  .cellStyle = format.cellStyle};
         break;
     case Act::Heading:
         format.heading = std::int8_t(value >= 0 && value < LevelsOfHeadings ? value + 1 : 0);
@@ -731,6 +774,7 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
     case Act::Paragraph:
         format.heading = format.alignment = 0;
         format.isInTable = false;
+        format.cellStyle = 0;
         break;
     case Act::InTable:
         format.isInTable = true;
@@ -756,6 +800,10 @@ void RTFReader::doTextWord(rtf::Word const& word, std::optional<int> parameter)
         if (const auto style = styles.find(value); style != styles.end())
             for (StyledWord const& each : style->second)
                 doTextWord(*each.word, each.parameter);
+        if (const auto own = ownStyles.find(value); own != ownStyles.end()) {
+            format.cellStyle = own->second.name.empty() ? format.cellStyle : value;
+            format.part = own->second.part;
+        }
         break;
     default:
         break;
@@ -782,6 +830,7 @@ void RTFReader::beginGroup()
         group.destination = Destination::Skipped; // what is said about it
     if (group.destination == Destination::Styles) {
         wordsOfStyle.clear();
+        nameOfStyle.clear();
         styleInTable = 0;
     }
 }
@@ -821,6 +870,23 @@ void RTFReader::endStyle()
         if (each.word->act != Act::BasedOn && each.word->act != Act::Character && words.size() < mostWords)
             words.push_back(each);
     styles[styleInTable] = std::move(words);
+    noteOwnStyle();
+}
+
+void RTFReader::noteOwnStyle()
+{
+    std::string_view name = nameOfStyle;
+    name = name.substr(0, name.find(';'));
+    if (name.starts_with(rtf::LabelStyleMark)) {
+        ownStyles[styleInTable].part = CharacterFormat::Label;
+    } else if (name.starts_with(rtf::FormStyleMark)) {
+        ownStyles[styleInTable].part = CharacterFormat::Form;
+    } else if (name.starts_with(rtf::CellStyleMark) && name.size() > rtf::CellStyleMark.size()) {
+        const CharacterFormat around = std::exchange(group.format, {});
+        doTextWord({{}, Act::Style}, styleInTable);
+        const CharacterFormat look = std::exchange(group.format, around);
+        ownStyles[styleInTable] = {std::string(name.substr(rtf::CellStyleMark.size())), look};
+    }
 }
 
 void RTFReader::endPicture()
@@ -882,7 +948,7 @@ ExprRef RTFReader::marksOf(CharacterFormat const& format) const
     return variations.empty() ? nullptr : MakeListExpr(std::span(variations));
 }
 
-ExprRef RTFReader::expressionOf(Run const& run) const
+ExprRef RTFReader::expressionOf(Run const& run, CharacterFormat const& around) const
 {
     if (run.picture)
         return run.picture;
@@ -906,20 +972,25 @@ ExprRef RTFReader::expressionOf(Run const& run) const
     };
     CharacterFormat const& format = run.format;
     const auto font = fonts.find(fontOf(format));
-    if (font != fonts.end() && font->first != fontOf(usual) && !font->second.name.empty())
+    if (font != fonts.end() && font->first != fontOf(around) && !font->second.name.empty())
         add("FontFamily", MakeStringExpr(font->second.name));
-    if (format.halfPoints != usual.halfPoints)
+    if (format.halfPoints != around.halfPoints)
         add("FontSize", MakeCoordinateExpr(format.halfPoints / 2.0, true));
     // Black and white are what texts have without a colour.
-    if (const ColorEntry color = colorOf(format.color); !color.isBlack())
-        add("FontColor", color.expression());
-    if (const ColorEntry color = colorOf(format.background); format.background > 0 && !color.isWhite())
-        add("Background", color.expression());
-    if (format.marks & rtf::Bold)
-        add("FontWeight", MakeStringExpr("Bold"));
-    if (format.marks & rtf::Italic)
-        add("FontSlant", MakeStringExpr("Italic"));
-    add("FontVariations", marksOf(format));
+    const auto groundOf = [&](CharacterFormat const& of) {
+        return of.background > 0 ? colorOf(of.background) : ColorEntry{255, 255, 255};
+    };
+    if (colorOf(format.color) != colorOf(around.color))
+        add("FontColor", colorOf(format.color).expression());
+    if (groundOf(format) != groundOf(around))
+        add("Background", groundOf(format).expression());
+    const int changed = format.marks ^ around.marks;
+    if (changed & rtf::Bold)
+        add("FontWeight", MakeStringExpr(format.marks & rtf::Bold ? "Bold" : "Plain"));
+    if (changed & rtf::Italic)
+        add("FontSlant", MakeStringExpr(format.marks & rtf::Italic ? "Italic" : "Plain"));
+    if (marksOf(format) != marksOf(around))
+        add("FontVariations", marksOf(format));
     return parts.size() == 1 ? parts.front() : MakeFunctionExpr(MakeSymbolExpr("StyleBox"), std::span(parts));
 }
 
@@ -1100,12 +1171,34 @@ bool RTFReader::readTabbed(std::u16string_view text)
     return hasTable && complete();
 }
 
-ExprRef RTFReader::textOf(std::span<Run const> part) const
+ExprRef RTFReader::textOf(std::span<Run const> part, CharacterFormat const& around) const
 {
     std::vector<ExprRef> parts;
     for (Run const& run : part)
-        parts.push_back(expressionOf(run));
+        parts.push_back(expressionOf(run, around));
     return MakeFunctionExpr("TextData", MakeListExpr(std::span(parts)));
+}
+
+bool RTFReader::hasOwnStyle(std::span<Run const> paragraph) const
+{
+    const auto isOfWords = [](Run const& run) { return run.format.part == CharacterFormat::Words; };
+    const auto isForm = [](Run const& run) { return run.format.part == CharacterFormat::Form; };
+    return paragraph.back().format.cellStyle && std::ranges::any_of(paragraph, isOfWords) &&
+           std::ranges::none_of(paragraph, isForm);
+}
+
+// Without the label, which the style makes anew.
+ExprRef RTFReader::ownCellOf(std::vector<Run> paragraph) const
+{
+    const int alignment = paragraph.back().format.alignment;
+    OwnStyle const& style = ownStyles.at(paragraph.back().format.cellStyle);
+    removeLineEnd(paragraph);
+    std::vector<Run> words;
+    for (Run& run : paragraph)
+        if (run.format.part != CharacterFormat::Label)
+            addUnaligned(words, std::move(run));
+    return cellWith(textOf(words, style.look), MakeStringExprFromUnicode(FromUTF8(style.name)), alignment,
+                    style.look.alignment);
 }
 
 // It looks as the notebook's headings do. Its number, or the place for one, may stand before it.
@@ -1134,12 +1227,7 @@ ExprRef RTFReader::headingOf(std::vector<Run> paragraph) const
 
 ExprRef RTFReader::textCellOf(std::span<Run const> part) const
 {
-    const int alignment = part.front().format.alignment;
-    if (alignment == 0)
-        return MakeFunctionExpr("Cell", textOf(part), MakeStringExpr("Text"));
-    return MakeFunctionExpr(
-        "Cell", textOf(part), MakeStringExpr("Text"),
-        MakeRuleExpr(MakeSymbolExpr("TextAlignment"), MakeSymbolExpr(Alignments[alignment])));
+    return cellWith(textOf(part), MakeStringExpr("Text"), part.front().format.alignment, 0);
 }
 
 ExprRef RTFReader::text() const
@@ -1168,14 +1256,17 @@ std::vector<ExprRef> RTFReader::cells() const
             has(paragraph, [](Run const& run) { return run.text.find(u'\t') != run.text.npos; });
         const bool hasWords = has(
             paragraph, [](Run const& run) { return run.text.find_first_not_of(u" \t\n") != run.text.npos; });
-        const bool isHeading = hasWords && paragraph.back().format.heading;
-        if (!isRow || isHeading)
+        const bool isOwn = hasWords && hasOwnStyle(paragraph),
+                   isHeading = hasWords && paragraph.back().format.heading;
+        if (!isRow || isHeading || isOwn)
             endRows();
-        if (isHeading)
+        if (isOwn)
+            cells.push_back(ownCellOf(std::move(paragraph)));
+        else if (isHeading)
             cells.push_back(headingOf(std::move(paragraph)));
         else if (isRow || hasWords || has(paragraph, [](Run const& run) { return bool(run.picture); }))
             for (Run& run : paragraph)
-                (isRow ? addUnaligned : add)(rows, std::move(run));
+                (isRow ? addUnaligned : addPlain)(rows, std::move(run));
         if (!isRow)
             endRows();
     }

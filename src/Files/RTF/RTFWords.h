@@ -105,6 +105,11 @@ char16_t SignOfFont(std::string_view font, std::uint8_t code);
 // Null for one that nothing here knows.
 Word const* FindWord(std::string_view name);
 
+// Before the names of this program's own styles, by which cells come back as they were: those of cells, of
+// the labels beside them, of selected words, and of what is no text but code or a formula.
+constexpr std::string_view CellStyleMark = "QuorvellineCell", LabelStyleMark = "QuorvellineInlineCell",
+                           SelectionStyleMark = "QuorvellineSelection", FormStyleMark = "QuorvellineFormat";
+
 // The encoding of a text that says \ansicpg; null for an unknown one.
 char const* EncodingOfCodePage(int page);
 

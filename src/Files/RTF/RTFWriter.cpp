@@ -13,6 +13,7 @@
 #include "Cells/Layout/CellGeometry.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/CellLengths.h"
+#include "Cells/Layout/PageGeometry.h"
 #include "Cells/Styled/TextLinks.h"
 #include "Cells/Styled/TextObjects.h"
 #include "Cells/Typeset/HiddenBoxes.h"
@@ -22,6 +23,7 @@
 #include "Drawing/Fonts/MeasuredFont.h"
 #include "Export/DrawnCells.h"
 #include "Expressions/LexicalClass.h"
+#include "Files/RTF/RTFWords.h"
 #include "Files/TextEncodings.h"
 #include "Files/WriteCell.h"
 #include "Foundation/System/ThreadWork.h"
@@ -30,11 +32,13 @@
 #include "Foundation/TextResourceNames.h"
 #include "Layout/Grids/GridBox.h"
 #include "Notebook/CellList.h"
+#include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
 #include "Platform/Dialogs/Progress.h"
 #include "Platform/UserInterrupt.h"
 #include "Resources/TextResources.h"
+#include "Synaptor/LinkText.h"
 #include "Text/Editing/HotText.h"
 #include "Text/Spelling/Languages.h"
 #include "Text/StyledText.h"
@@ -52,8 +56,8 @@
 namespace {
 
 constexpr int TwipsPerPoint = 20;
-// Of the page with which word processors begin.
-constexpr FixCoord UsualLine = 415 * FixCoordsPerPoint, UsualPage = 640 * FixCoordsPerPoint;
+// Between the margins with which word processors begin.
+constexpr Point UsualPage = {415 * FixCoordsPerPoint, 640 * FixCoordsPerPoint};
 
 int toTwips(FixCoord length)
 {
@@ -79,10 +83,10 @@ void appendCharacter(std::string& text, char16_t character)
     }
 }
 
-std::string escaped(std::string_view name)
+std::string escaped(std::u16string_view name)
 {
     std::string text;
-    for (const char16_t character : FromUTF8(name))
+    for (const char16_t character : name)
         if (character != u';')
             appendCharacter(text, character);
     return text;
@@ -125,11 +129,11 @@ struct Color
 struct NamedStyle
 {
     std::string name, words;
-    bool isOfCell = true; // else of characters in one
+    std::string_view mark = rtf::CellStyleMark;
 
     friend bool operator==(NamedStyle const& a, NamedStyle const& b)
     {
-        return a.name == b.name && a.isOfCell == b.isOfCell;
+        return a.name == b.name && a.mark == b.mark;
     }
 };
 
@@ -192,6 +196,11 @@ bool isInLine(Box const& box)
     return std::ranges::all_of(parts, [](BoxSlot const& part) { return !part || isInLine(*part); });
 }
 
+double halfPointsOf(Font const* font)
+{
+    return 2 * FixCoordToPoints(GetFontSize(font)) * GetFontMagnificationRatio(font);
+}
+
 bool isItalic(Font const* font)
 {
     return font && GetFontSlant(font) != PlainFontSlant;
@@ -242,6 +251,8 @@ public:
     {
         for (Cell const& cell : cells)
             indent = std::min(indent, ScaledSides(cell.style(), StyleOption::CellMargins).left);
+        if (!cells.isEmpty())
+            setPaper(cells.first()->notebook().style());
         ProgressScope progress(String(GetTextResourceString(TextResource::formattingProgress)),
                                ProgressDelay::Short, true);
         long done = 0;
@@ -266,9 +277,11 @@ public:
     }
 
 private:
+    void setPaper(CellStyle const* notebookStyle);
     std::string header() const;
     bool appendBody(std::string& text, std::function<bool()> const& goesOn) const;
     void writeCell(Cell& cell);
+    std::string formWords(Cell& cell);
     void writeLabelled(Cell& cell);
     void writeContent(Cell& cell, bool isAlone = false);
     void writeRuns(Cell& cell, StyledText const& text);
@@ -292,6 +305,7 @@ private:
     template <class Write>
     void writeGroup(Font const* font, std::string const& words, Write write);
     std::string paragraphWords(CellStyle* style);
+    static std::string headingWords(CellStyle const* style);
     std::string tabWords(Cell const& cell);
     std::string frameWords(CellStyle const* style);
     int fontNumber(Font const* font) { return numberIn(fonts, fontEntry(font)) + 1; }
@@ -312,8 +326,10 @@ private:
     bool const hasLabels;
     FixCoord indent = LargeRect.right; // of the cells that begin leftmost
     FixCoord left = 0;                 // of the cell that is written, behind that
-    FixCoord room = UsualLine;         // for a picture
-    double scale = 1;                  // of what stands in a table that would be too wide
+    Point page = UsualPage;
+    std::string paperWords;
+    FixCoord room = page.x; // for a picture
+    double scale = 1;       // of what stands in a table that would be too wide
     Written inLine = Written::Nothing;
     // Where in tables within tables the words go.
     struct TableItem
@@ -347,7 +363,19 @@ std::string RTFWriter::fontEntry(Font const* font)
 {
     const std::shared_ptr<MeasuredFont> measured = MeasuredFont::get(font);
     char const* const kind = measured->isMonospaced ? "modern" : measured->isSerifed ? "roman" : "swiss";
-    return std::string(kind) + " " + escaped(GetFontFamily(font));
+    return std::string(kind) + " " + escaped(FromUTF8(GetFontFamily(font)));
+}
+
+// The notebook's. On a small one lines are shorter.
+void RTFWriter::setPaper(CellStyle const* notebookStyle)
+{
+    const Rect paper = GetNotebookPaperRect(notebookStyle);
+    const Point printable = PrintableSize(notebookStyle);
+    page = {std::min(UsualPage.x, printable.x), std::min(UsualPage.y, printable.y)};
+    const int beside = toTwips((paper.width() - page.x) / 2), above = toTwips((paper.height() - page.y) / 2);
+    paperWords = word("paperw", toTwips(paper.width())) + word("paperh", toTwips(paper.height())) +
+                 word("margl", beside) + word("margr", beside) + word("margt", above) + word("margb", above) +
+                 (IsPageLandscape(notebookStyle) ? "\\landscape" : "");
 }
 
 std::string RTFWriter::header() const
@@ -361,12 +389,14 @@ std::string RTFWriter::header() const
     if (colors.empty())
         text += "\\red0\\green0\\blue0;";
     text += "}{\\stylesheet{\\fs20\\snext0 Normal;}";
-    for (std::size_t i = 0; i < styles.size(); ++i)
-        text += styles[i].isOfCell
-                    ? "{" + word("s", int(i) + 1) + styles[i].words + " QuorvellineCell"
-                    : "{\\*" + word("cs", int(i) + 1) + styles[i].words + "\\additive QuorvellineSelection",
-            text += escaped(styles[i].name) + ";}";
-    return text + "}\n";
+    for (std::size_t i = 0; i < styles.size(); ++i) {
+        NamedStyle const& style = styles[i];
+        text += (style.mark == rtf::CellStyleMark
+                     ? "{" + word("s", int(i) + 1) + style.words + " "
+                     : "{\\*" + word("cs", int(i) + 1) + style.words + "\\additive ") +
+                std::string(style.mark) + escaped(DecodeLinkText(style.name)) + ";}";
+    }
+    return text + "}" + paperWords + "\n";
 }
 
 // With the pictures, which may have to be awaited.
@@ -388,8 +418,8 @@ bool RTFWriter::appendBody(std::string& text, std::function<bool()> const& goesO
 
 std::string RTFWriter::fontWords(Font const* font, Font const* named)
 {
-    return word("f", fontNumber(font)) +
-           word("fs", int(std::lround(2 * FixCoordToPoints(GetFontSize(font))))) + lookWords(font, named);
+    return word("f", fontNumber(font)) + word("fs", int(std::lround(halfPointsOf(font)))) +
+           lookWords(font, named);
 }
 
 // What holds around it goes on here, unless it is ended.
@@ -466,7 +496,20 @@ std::string RTFWriter::paragraphWords(CellStyle* style)
                        : settings.justification == 1 ? "\\qj"
                                                      : "\\ql") +
            word("li", std::max(toTwips(margins.left - indent), 0)) +
-           word("sb", std::max(toTwips(margins.top), 0)) + word("sa", std::max(toTwips(margins.bottom), 0));
+           word("sb", std::max(toTwips(margins.top), 0)) + word("sa", std::max(toTwips(margins.bottom), 0)) +
+           headingWords(style);
+}
+
+// By their level word processors gather headings for contents and outlines.
+std::string RTFWriter::headingWords(CellStyle const* style)
+{
+    constexpr int ofSections = 30, step = 10, most = 8;
+    const auto [rule, number] = GetCellStyleGrouping(style, StyleOption::CellGroupingRules);
+    const bool isHeading = rule == GroupingRule::SectionGrouping,
+               keepsNext =
+                   GetCellStyleKeyword<Decision>(style, StyleOption::PageBreakBelow) == Decision::False;
+    return (isHeading ? word("outlinelevel", std::clamp(int(number - ofSections) / step, 0, most)) : "") +
+           (keepsNext ? "\\keepn" : "");
 }
 
 // A bullet or number hangs before the paragraph, the number of an equation stands at its right end.
@@ -482,7 +525,7 @@ std::string RTFWriter::tabWords(Cell const& cell)
         words += word("li", std::max(start, hanging)) + word("fi", -hanging) +
                  word("tx", std::max(start, hanging));
     if (rightLabel)
-        words += "\\tqr" + word("tx", toTwips(UsualLine));
+        words += "\\tqr" + word("tx", toTwips(page.x));
     return words;
 }
 
@@ -495,11 +538,21 @@ CellStyle* RTFWriter::usualStyle(Cell const& cell)
     return usual->style();
 }
 
+// Of code and formulas. What the words say of these would not make them again.
+std::string RTFWriter::formWords(Cell& cell)
+{
+    const CellScope scope(cell);
+    CellContent& content = scope.shown();
+    return content.styledText() && !cell.isOn(StyleOption::Evaluatable)
+               ? ""
+               : word("cs", numberIn(styles, {content.formatName(), "", rtf::FormStyleMark}) + 1);
+}
+
 void RTFWriter::writeCell(Cell& cell)
 {
     ValidateCell(cell); // the styles of its texts are known then, and its values
     left = std::max(ScaledSides(cell.style(), StyleOption::CellMargins).left - indent, 0);
-    room = UsualLine - std::min(left, UsualLine / 2);
+    room = page.x - std::min(left, page.x / 2);
     inLine = Written::Nothing;
     const auto paragraphOf = [this](CellStyle* style) { return paragraphWords(style) + frameWords(style); };
     CellStyle* const usual = usualStyle(cell);
@@ -507,7 +560,8 @@ void RTFWriter::writeCell(Cell& cell)
         body +=
             word("s", numberIn(styles, {cell.styleName, paragraphOf(usual) + fontWords(usual->font)}) + 1);
     body += paragraphOf(cell.style()) + tabWords(cell);
-    writeGroup(cell.style()->font, fontWords(cell.style()->font, usual->font) + languageWords(cell.style()),
+    writeGroup(cell.style()->font,
+               formWords(cell) + fontWords(cell.style()->font, usual->font) + languageWords(cell.style()),
                [&] { writeLabelled(cell); });
 }
 
@@ -517,9 +571,10 @@ void RTFWriter::writeLabelled(Cell& cell)
         return writeContent(cell, true);
     const auto writeLabel = [&](AttachedCells::Place place, char const* before, char const* behind) {
         if (CellOwner const& label = cell.attached->cells[place]) {
-            body += before;
+            const NamedStyle style = {label->styleName, "", rtf::LabelStyleMark};
+            body += "{" + word("cs", numberIn(styles, style) + 1) + " " + before;
             writeContent(*label);
-            body += behind;
+            body += behind + std::string("}");
         }
     };
     writeLabel(AttachedCells::TopLabel, "", "\\line ");
@@ -714,7 +769,7 @@ void RTFWriter::writeTableCell(Cell& cell, GridBox const& table, int index)
     inLine = Written::Nothing;
     Box const& content = *table.child(index);
     Font const* const font = content.resolvedStyle->font;
-    const int halfPoints = int(std::lround(scale * 2 * FixCoordToPoints(GetFontSize(font))));
+    const int halfPoints = int(std::lround(scale * halfPointsOf(font)));
     const std::string size = scale < 1 ? word("fs", std::max(halfPoints, 2)) : "";
     if (!table.spans().isCovered(index))
         writeGroup(font, fontWords(font) + size, [&] { writeItem(cell, content); });
@@ -781,7 +836,8 @@ int RTFWriter::styleNumber(Notebook& notebook, char const* name, Font const*& na
     CellStyle const* const style = GetNamedCellStyle({&notebook, name});
     named = style ? style->font : nullptr;
     Font const* const outside = std::exchange(around, nullptr);
-    const int number = numberIn(styles, {name, named ? lookWords(named, nullptr) : "", false});
+    const int number =
+        numberIn(styles, {name, named ? lookWords(named, nullptr) : "", rtf::SelectionStyleMark});
     around = outside;
     return number + 1;
 }
@@ -866,9 +922,9 @@ void RTFWriter::writeText(std::u16string_view text)
 }
 
 // Pages end between the pictures of something long, so that little of them stays empty.
-std::vector<FixCoord> edgesOfPictures(Cell& cell)
+std::vector<FixCoord> edgesOfPictures(Cell& cell, FixCoord pageHeight)
 {
-    constexpr FixCoord usualHeight = UsualPage / 4;
+    const FixCoord usualHeight = pageHeight / 4;
     const CellScope scope(cell);
     const std::vector<FixCoord> lines = scope.shown().pageBreaks();
     std::vector<FixCoord> edges = {0};
@@ -883,13 +939,13 @@ void RTFWriter::writePicture(Cell& cell, FixCoord widest)
 {
     LayoutCell(cell);
     CellMeasures const& measures = cell.measures;
-    const std::vector<FixCoord> edges = edgesOfPictures(cell);
+    const std::vector<FixCoord> edges = edgesOfPictures(cell, page.y);
     FixCoord highest = 1;
     for (std::size_t i = 1; i < edges.size(); ++i)
         highest = std::max(highest, edges[i] - edges[i - 1]);
     // Word processors cut off what is larger than a page.
     const double size =
-        std::min({scale, double(widest) / std::max(measures.contentWidth, 1), double(UsualPage) / highest});
+        std::min({scale, double(widest) / std::max(measures.contentWidth, 1), double(page.y) / highest});
     for (std::size_t i = 1; i < edges.size(); ++i) {
         if (i > 1)
             body += "\\line ";

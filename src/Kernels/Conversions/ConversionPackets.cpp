@@ -193,7 +193,7 @@ void convertTo(PacketCall& call, char const* name, bool isVerbose, bool isWrappe
     ConvertedCells cells(call);
     KernelForm const& form = formNamed(name);
     cells.isVerbose = isVerbose;
-    cells.settings.isForPaper = isPostScript(form);
+    cells.isForPaper = isPostScript(form);
     cells.readOptions(call);
     if (cells.content.isEmpty())
         throw NothingThere();
@@ -303,7 +303,7 @@ void exportCells(PacketCall& call)
         }
     KernelForm const& form = formNamed(name);
     const std::string path = pathIf(form.goesToFiles);
-    cells.settings.isForPaper = FindExportForm(name)->paper != PaperLook::Never;
+    cells.isForPaper = FindExportForm(name)->paper != PaperLook::Never;
     cells.readOptions(call);
     call.reply(cells.hasStripes && isPostScript(form) ? convertLines(cells, form)
                                                       : convert(cells, form, path, cells.isVerbose));

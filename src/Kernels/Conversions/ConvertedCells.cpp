@@ -137,7 +137,8 @@ void ConvertedCells::readOptions(PacketCall const& call)
         PixelColors::RGB);
     settings.hasAlpha = call.option("AlphaChannel", false);
     settings.isInterlaced = call.option("Interlaced", false);
-    settings.isForPaper = call.option("PrintingEnvironment", settings.isForPaper);
+    settings.look =
+        call.option("PrintingEnvironment", isForPaper) ? DocumentLook::Paper : DocumentLook::Window;
     settings.showsBrackets = call.option("ShowCellBracket", settings.showsBrackets);
     if (ExprObject const* const color = call.option("TransparentColor"))
         settings.transparentColor = colorOf(*color, content.notebook().style());

@@ -31,6 +31,7 @@ public:
     Clipboard content;
     ExportSettings settings;
     bool isVerbose = false;
+    bool isForPaper = false; // unless the options say otherwise
     bool isCompressed = false, isRotated = false, hasStripes = false, hasWholeLineHeights = true;
     PixelColors colors = PixelColors::RGB;
     std::optional<RunningConverter> converter;

@@ -116,7 +116,7 @@ struct SavedCells
     bool isLongerThanPage() const
     {
         return copied.cells().size() > 1 &&
-               DrawnCells(copied.notebook(), {.isForPaper = true}).area().height() >
+               DrawnCells(copied.notebook(), {.look = DocumentLook::Paper}).area().height() >
                    PrintableSize(notebook->style()).y;
     }
 
@@ -136,7 +136,8 @@ struct SavedCells
 
 bool convert(SavedCells const& cells, SaveRequest const& request)
 {
-    const CountedRef<Bitmap> bitmap = DrawnCells(cells.copied.notebook(), {}).bitmap();
+    const CountedRef<Bitmap> bitmap =
+        DrawnCells(cells.copied.notebook(), {.look = DocumentLook::Document}).bitmap();
     if (bitmap && GetPictureConverters().exportFile(request.path, request.convertedFormat, *bitmap))
         return true;
     ReportError(TextResource::nothingToSaveAs);
