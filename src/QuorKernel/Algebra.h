@@ -25,7 +25,7 @@ private:
     ExprRef answerTo(ExprObject const* expression);
     ExprRef answerOfUser(ExprObject const* question);
 
-    bool const isThere = AlgebraProcess::isInstalled();
+    bool const isThere = MaximaProcess::isInstalled();
     AlgebraProcess process;
     int chosen = 0;
 };
