@@ -40,7 +40,7 @@
 (defun write-real (number)
   (let* ((text (coerce (mstring number) 'string)) (b (position #\b text)) (digits (if b $fpprec 0)))
     (cond ((and b (find #\. text))
-           (format *answers* "(|Real| \"~a`~d*^~a\")" (subseq text 0 b) digits (subseq text (1+ b))))
+           (format *answers* "(|Real| \"~a`~d~:[*^~a~;~]\")" (subseq text 0 b) digits (string= (subseq text (1+ b)) "0") (subseq text (1+ b))))
           ((find #\. text) (format *answers* "~,,,,,,'eE" number))
           (t (write-name text)))))
 
@@ -154,7 +154,19 @@
 
 (defun value-of (form) (let (($errormsg nil)) (meval* form)))
 
+; A Greek letter looks like a factor, where it begins a name.
+(defun symbols-in (form) (if (atom form) (and form (symbolp form) (list form)) (append (symbols-in (car form)) (symbols-in (cdr form)))))
+(defun remark-on-names (form)
+  (let ((symbols (remove-duplicates (symbols-in form))))
+    (dolist (symbol symbols)
+      (let ((name (symbol-name symbol)))
+        (when (and (> (length name) 3) (<= #xce (char-code (char name 1)) #xcf))
+          (let ((rest (find-symbol (concatenate 'string "$" (subseq name 3)) :maxima)) (written (name-of symbol)))
+            (when (and rest (or (member rest symbols) (boundp rest)))
+              (answer-with "Remark" (format nil "~a is a name of its own. The product is ~a*~a." written (subseq written 0 2) (subseq written 2))))))))))
+
 (defun answer-statement (statement)
+  (remark-on-names (caddr statement))
   (let* ((shows (eq (caar statement) 'displayinput)) (form (caddr statement)) (label *label*) (value nil))
     (setq $linenum label)
     (set (makelabel $inchar) form)

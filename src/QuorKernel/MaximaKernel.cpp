@@ -96,7 +96,8 @@ std::string amongText(ExprObject const* formula)
 
 std::vector<ExprRef> readFormulas(ExprObject const* boxes)
 {
-    return ReadMaximaFormulas(boxes, [](std::string const& name) { return runningKernel().isFunction(name); });
+    return ReadMaximaFormulas(boxes,
+                              [](std::string const& name) { return runningKernel().isFunction(name); });
 }
 
 // ConvertForm[content, form, target, mode]
@@ -110,8 +111,7 @@ ExprRef convertForm(ExprObject const* call, EvaluationData&)
         return target->isList() ? MakeListExpr(text, text) : text;
     };
     if (content->isString()) {
-        const ExprRef formula =
-            wantsText ? nullptr : runningKernel().ask("Formula", {maximaText(content)});
+        const ExprRef formula = wantsText ? nullptr : runningKernel().ask("Formula", {maximaText(content)});
         return wantsText ? result(content)
                : formula && formula->length() > 0
                    ? MakeFunctionExpr(Symbol::BoxData, MakeBoxes(formula->part(1)), target)
@@ -220,7 +220,8 @@ ExprRef MaximaKernel::nextAnswer(std::function<void()> const& waitALittle)
 {
     for (;;) {
         const std::size_t start = arrived.find(beginsTree);
-        if (const std::size_t end = arrived.find(endsTree, start); start != arrived.npos && end != arrived.npos) {
+        if (const std::size_t end = arrived.find(endsTree, start);
+            start != arrived.npos && end != arrived.npos) {
             printArrived(start);
             const std::size_t length = arrived.find(endsTree);
             const ExprRef tree = ReadLispTree(std::string_view(arrived).substr(1, length - 1));
@@ -241,8 +242,9 @@ ExprRef MaximaKernel::nextAnswer(std::function<void()> const& waitALittle)
 
 void MaximaKernel::printArrived(std::size_t end)
 {
-    const std::string printed = arrived.substr(0, end);
+    std::string printed = arrived.substr(0, end);
     arrived.erase(0, end);
+    printed.erase(0, printed.find_first_not_of('\n'));
     if (printed.find_first_not_of(" \n") != printed.npos)
         send("TextPacket", {MakeStringExpr(linkText(printed))});
 }
@@ -306,12 +308,15 @@ void MaximaKernel::evaluateLines(std::string const& lines)
             for (;;) {
                 const ExprRef answer = nextAnswer([this] { wait(); });
                 if (!answer)
-                    restart("Maxima has ended, or took too much memory. It is started again, without the values "
-                            "that it had.");
+                    restart(
+                        "Maxima has ended, or took too much memory. It is started again, without the values "
+                        "that it had.");
                 if (!answer || answer->hasHead("Done"))
                     return Symbol::Null;
                 if (answer->hasHead("Question"))
                     answerQuestion(answer.get());
+                else if (answer->hasHead("Remark"))
+                    report("Maxima", "remark", answer->text(1));
                 else
                     show(answer.get());
             }
@@ -399,7 +404,8 @@ void MaximaKernel::show(ExprObject const* answer)
     else if (isText)
         send("ReturnTextPacket", {MakeStringExpr(WriteMaxima(value.get(), false))});
     else
-        send("ReturnExpressionPacket", {MakeFunctionExpr(Symbol::BoxData, MakeBoxes(value.get()), resultForm)});
+        send("ReturnExpressionPacket",
+             {MakeFunctionExpr(Symbol::BoxData, MakeBoxes(value.get()), resultForm)});
 }
 
 // Another program draws it meanwhile.
@@ -415,16 +421,17 @@ void MaximaKernel::showPicture()
     const Clock::time_point latest = Clock::now() + std::chrono::seconds(20);
     while (std::search(bytes.begin(), bytes.end(), end.begin(), end.end()) == bytes.end()) {
         if (Clock::now() > latest)
-            return report("Maxima", "plot", "This plot was not drawn. Maxima needs the package gnuplot for it.");
+            return report("Maxima", "plot",
+                          "This plot was not drawn. Maxima needs the package gnuplot for it.");
         pause(0.02);
         bytes = content();
     }
     std::error_code error;
     std::filesystem::remove(file, error);
-    send("ExpressionPacket",
-         {MakeFunctionExpr(Symbol::Cell,
-                           MakeFunctionExpr("GraphicsData", MakeStringExpr("PDF"), MakeStringExprFromBytes(bytes)),
-                           MakeStringExpr("Output"))});
+    send("ExpressionPacket", {MakeFunctionExpr(Symbol::Cell,
+                                               MakeFunctionExpr("GraphicsData", MakeStringExpr("PDF"),
+                                                                MakeStringExprFromBytes(bytes)),
+                                               MakeStringExpr("Output"))});
 }
 
 // Variables.

@@ -40,20 +40,25 @@ struct OtherName
 {
     std::string_view here, maxima;
 };
-constexpr OtherName constants[] = {{"Pi", "%pi"},           {"E", "%e"},         {"I", "%i"},
-                                   {"Infinity", "inf"},     {"True", "true"},    {"False", "false"},
-                                   {"EulerGamma", "%gamma"}, {"GoldenRatio", "%phi"}};
-constexpr OtherName functions[] = {{"And", "and"},          {"BracketingBar", "in_bars"},
-                                   {"Ceiling", "ceiling"},  {"Cross", "cross_product"},
-                                   {"Dot", "."},            {"Equal", "="},
-                                   {"Floor", "floor"},      {"Greater", ">"},
-                                   {"GreaterEqual", ">="},  {"Integrate", "integrate"},
-                                   {"Less", "<"},           {"LessEqual", "<="},
-                                   {"List", "["},           {"Log", "log"},
-                                   {"Not", "not"},          {"Or", "or"},
-                                   {"Product", "product"},  {"Rule", "->"},
-                                   {"Set", "="},            {"SetDelayed", ":="},
-                                   {"Subscript", "@"},      {"Sum", "sum"},
+constexpr OtherName constants[] = {{"Pi", "%pi"},
+                                   {"E", "%e"},
+                                   {"I", "%i"},
+                                   {"Infinity", "inf"},
+                                   {"True", "true"},
+                                   {"False", "false"},
+                                   {"EulerGamma", "%gamma"},
+                                   {"GoldenRatio", "%phi"}};
+constexpr OtherName functions[] = {{"And", "and"},         {"BracketingBar", "in_bars"},
+                                   {"Ceiling", "ceiling"}, {"Cross", "cross_product"},
+                                   {"Dot", "."},           {"Equal", "="},
+                                   {"Floor", "floor"},     {"Greater", ">"},
+                                   {"GreaterEqual", ">="}, {"Integrate", "integrate"},
+                                   {"Less", "<"},          {"LessEqual", "<="},
+                                   {"List", "["},          {"Log", "log"},
+                                   {"Not", "not"},         {"Or", "or"},
+                                   {"Product", "product"}, {"Rule", "->"},
+                                   {"Set", "="},           {"SetDelayed", ":="},
+                                   {"Subscript", "@"},     {"Sum", "sum"},
                                    {"Unequal", "#"}};
 
 struct ShownSign
@@ -61,20 +66,21 @@ struct ShownSign
     std::string_view name;
     std::u16string_view sign;
 };
-constexpr ShownSign shownSigns[] = {{"%pi", u"π"}, {"%e", u"ⅇ"}, {"%i", u"ⅈ"}, {"inf", u"∞"}, {"%gamma", u"γ"}};
+constexpr ShownSign shownSigns[] = {
+    {"%pi", u"π"}, {"%e", u"ⅇ"}, {"%i", u"ⅈ"}, {"inf", u"∞"}, {"%gamma", u"γ"}};
 
 constexpr struct OperatorRow
 {
     std::string_view head;
     MaximaForm form;
 } operators[] = {
-    {"[", {false, "[", ",", u",", "]", nullptr}},  {"{", {false, "{", ",", u",", "}", nullptr}},
-    {"=", {false, "", "=", u"=", "", "=="}},       {"#", {false, "", "#", u"≠", "", "=="}},
-    {"<", {false, "", "<", u"<", "", "<"}},        {"<=", {false, "", "<=", u"≤", "", "<="}},
-    {">", {false, "", ">", u">", "", ">"}},        {">=", {false, "", ">=", u"≥", "", ">="}},
-    {"and", {false, "", "and", u"∧", "", "&&"}},   {"or", {false, "", "or", u"∨", "", "||"}},
-    {"not", {false, "not ", "", u"", "", "&&"}},   {"->", {false, "", "->", u"→", "", "->"}},
-    {":=", {false, "", ":=", u":=", "", ":="}},    {":", {false, "", ":", u":", "", "="}},
+    {"[", {false, "[", ",", u",", "]", nullptr}}, {"{", {false, "{", ",", u",", "}", nullptr}},
+    {"=", {false, "", "=", u"=", "", "=="}},      {"#", {false, "", "#", u"≠", "", "=="}},
+    {"<", {false, "", "<", u"<", "", "<"}},       {"<=", {false, "", "<=", u"≤", "", "<="}},
+    {">", {false, "", ">", u">", "", ">"}},       {">=", {false, "", ">=", u"≥", "", ">="}},
+    {"and", {false, "", "and", u"∧", "", "&&"}},  {"or", {false, "", "or", u"∨", "", "||"}},
+    {"not", {false, "not ", "", u"", "", "&&"}},  {"->", {false, "", "->", u"→", "", "->"}},
+    {":=", {false, "", ":=", u":=", "", ":="}},   {":", {false, "", ":", u":", "", "="}},
     {".", {false, "", ".", u".", "", "*"}},
 };
 
@@ -83,9 +89,10 @@ constexpr struct LineSign
 {
     char16_t sign;
     std::string_view text;
-} lineSigns[] = {{u'π', " %pi "}, {u'ⅇ', " %e "}, {u'ⅈ', " %i "}, {u'∞', " inf "}, {u'−', "-"},  {u'–', "-"},
-                 {u'·', " ⋅ "},   {u'⋅', " ⋅ "},  {u'×', " × "},  {u'÷', " ÷ "},   {u'↑', " ↑ "}, {u'≤', "<="},
-                 {u'≥', ">="},    {u'≠', "#"},    {u'√', " sqrt "}, {u'\u00A0', " "}, {u'\u202F', " "}, {u'\r', "\n"}};
+} lineSigns[] = {{u'π', " %pi "},  {u'ⅇ', " %e "},   {u'ⅈ', " %i "}, {u'∞', " inf "}, {u'−', "-"},
+                 {u'–', "-"},      {u'·', " ⋅ "},    {u'⋅', " ⋅ "},  {u'×', " × "},   {u'÷', " ÷ "},
+                 {u'↑', " ↑ "},    {u'≤', "<="},     {u'≥', ">="},   {u'≠', "#"},     {u'√', " sqrt "},
+                 {u'\u00A0', " "}, {u'\u202F', " "}, {u'\r', "\n"}};
 constexpr std::u16string_view raisedDigits = u"⁰¹²³⁴⁵⁶⁷⁸⁹⁻";
 
 constexpr MaximaForm formOfCall = {true, "(", ",", u",", ")", nullptr};
@@ -233,7 +240,8 @@ ExprRef InMaximasNames(ExprObject const* expression)
     if (expression->isAtom() || expression->isPackedArray())
         return expression;
     ExprObject const* const head = expression->head();
-    if (head->isCallOf("Derivative", 1) || (expression->length() == 1 && head->head()->isCallOf("Derivative", 1)))
+    if (head->isCallOf("Derivative", 1) ||
+        (expression->length() == 1 && head->head()->isCallOf("Derivative", 1)))
         return callOf("derivative_of", {InMaximasNames(head->part(1)), InMaximasNames(expression->part(1)),
                                         ExprRef(head->head()->part(1))});
     if (!head->isSymbol())
@@ -242,7 +250,10 @@ ExprRef InMaximasNames(ExprObject const* expression)
     if (name == "D")
         return withoutRanges("diff", expression);
     if (name == "Integrate" || name == "Sum" || name == "Product")
-        return withoutRanges(name == "Integrate" ? "integrate" : name == "Sum" ? "sum" : "product", expression);
+        return withoutRanges(name == "Integrate" ? "integrate"
+                             : name == "Sum"     ? "sum"
+                                                 : "product",
+                             expression);
     if (name == "Limit" && expression->length() > 1 && expression->part(2)->isRule())
         return limitInMaxima(expression);
     const std::vector<ExprRef> parts = allInMaxima(expression);
@@ -258,8 +269,8 @@ ExprRef InMaximasNames(ExprObject const* expression)
 
 namespace {
 
-// Names, calls, lists and indices are read here, as they are in maxima's lines. All else is left to the reader of
-// formulas, which gets them as operands.
+// Names, calls, lists and indices are read here, as they are in maxima's lines. All else is left to the
+// reader of formulas, which gets them as operands.
 
 std::u16string textOf(ExprObject const* box)
 {
@@ -319,7 +330,8 @@ public:
 
     ExprRef read(std::span<ExprRef const> pieces) const
     {
-        if (const auto colon = std::ranges::find_if(pieces, [](ExprRef const& p) { return isToken(p, u":"); });
+        if (const auto colon =
+                std::ranges::find_if(pieces, [](ExprRef const& p) { return isToken(p, u":"); });
             colon != pieces.end())
             return callOf(":", {read({pieces.begin(), colon}), read({colon + 1, pieces.end()})});
         const std::vector<ExprRef> prepared = prepare(pieces);
@@ -336,6 +348,8 @@ private:
             return isName(box.get()) ? operand(nameOf(box->text())) : numberOf(box);
         if (box->isAtom() || box->isRule() || box->hasHead("InterpretationBox") || box->hasHead("TagBox"))
             return box;
+        if (box->isCallOf("UnderscriptBox", 2) && textOf(box->part(1)) == u"lim")
+            return ExprReplacePart(box, 2, prepareBox(box->part(2)));
         if (!isRow(box.get()))
             return ExprMapParts(box.get(), [this](ExprObject const* part) { return prepareBox(part); });
         std::vector<ExprRef> pieces;
@@ -374,16 +388,43 @@ private:
         std::vector<ExprRef> prepared;
         const bool hasIntegral = std::ranges::any_of(pieces, isIntegral);
         while (!pieces.empty()) {
-            const std::size_t count = takeOperand(pieces, prepared, hasIntegral);
+            const bool isCross = isToken(pieces[0], u"×") && pieces.size() > 1 && endsWithFactor(prepared);
+            const std::size_t count =
+                isCross ? takeCrossProduct(pieces, prepared) : takeOperand(pieces, prepared, hasIntegral);
             pieces = pieces.subspan(count);
         }
         return prepared;
     }
 
+    // Behind a / it would take away what that divides by.
+    static bool endsWithFactor(std::vector<ExprRef> const& prepared)
+    {
+        const bool isDivisor = prepared.size() > 1 && isToken(prepared[prepared.size() - 2], u"/");
+        return !prepared.empty() && !isDivisor && !isToken(prepared.back(), u")") &&
+               !isToken(prepared.back(), u"|");
+    }
+
+    // That of vectors, if they are.
+    std::size_t takeCrossProduct(Pieces pieces, std::vector<ExprRef>& prepared) const
+    {
+        std::vector<ExprRef> right;
+        std::size_t count = 1;
+        if (isToken(pieces[1], u"(")) {
+            count += closing(pieces, 1);
+            right.push_back(operand(read(pieces.subspan(2, count - 3))));
+        } else {
+            count += takeOperand(pieces.subspan(1), right, false);
+        }
+        const ExprRef left = InMaximasNames(ReadBoxes(prepared.back().get()).get());
+        prepared.back() =
+            operand(callOf("cross_product", {left, InMaximasNames(ReadBoxes(right.back().get()).get())}));
+        return count;
+    }
+
     static bool isIntegral(ExprRef const& piece)
     {
-        return isToken(piece, u"∫") || (piece->kind() == ExprKind::Function && piece->length() > 0 &&
-                                        textOf(piece->part(1)) == u"∫");
+        return isToken(piece, u"∫") ||
+               (piece->kind() == ExprKind::Function && piece->length() > 0 && textOf(piece->part(1)) == u"∫");
     }
 
     // How many pieces it has taken.
@@ -402,14 +443,16 @@ private:
         }
         if (text == u"[" || text == u"{") {
             const std::size_t end = closing(pieces, 0);
-            prepared.push_back(operand(callOf(text == u"[" ? "[" : "{", arguments(pieces.subspan(1, end - 1)))));
+            prepared.push_back(
+                operand(callOf(text == u"[" ? "[" : "{", arguments(pieces.subspan(1, end - 1)))));
             return end + 1;
         }
         if (hasIntegral && text.size() == 2 && text[0] == u'd') { // dx
             prepared.push_back(pieces[0]);
             return 1;
         }
-        for (auto const& [word, sign] : {std::pair(u"and", "&&"), std::pair(u"or", "||"), std::pair(u"not", "!")})
+        for (auto const& [word, sign] :
+             {std::pair(u"and", "&&"), std::pair(u"or", "||"), std::pair(u"not", "!")})
             if (text == word) {
                 prepared.push_back(MakeStringExpr(sign));
                 return 1;
@@ -481,7 +524,8 @@ private:
         std::vector<ExprRef> pieces;
         if (box->isCallOf("SuperscriptBox", 2))
             addPieces(box->part(1), pieces);
-        const bool isBracket = pieces.size() > 1 && isToken(pieces[0], u"(") && closing(pieces, 0) + 1 == pieces.size();
+        const bool isBracket =
+            pieces.size() > 1 && isToken(pieces[0], u"(") && closing(pieces, 0) + 1 == pieces.size();
         return isBracket ? pieces : std::vector<ExprRef>();
     }
 
@@ -492,9 +536,9 @@ private:
         static const std::string index = inContext("@");
         if (!head->hasHead(index.c_str()) || head->part(1) != log.get())
             return MakeFunctionExpr(head, std::span(given));
-        return MakeFunctionExpr(Symbol::Times, callOf("log", given),
-                                MakeFunctionExpr(Symbol::Power, callOf("log", {ExprRef(head->part(2))}),
-                                                 MakeIntegerExpr(-1)));
+        return MakeFunctionExpr(
+            Symbol::Times, callOf("log", given),
+            MakeFunctionExpr(Symbol::Power, callOf("log", {ExprRef(head->part(2))}), MakeIntegerExpr(-1)));
     }
 
     // sin²(x) is the square of the call, and sin⁻¹(x) the inverse function. Behind x² a bracket is a factor.
@@ -511,8 +555,9 @@ private:
         const bool isInverse = exponent->isMachineInteger() && exponent->integerValue() == -1;
         if (isInverse && !isFunction("a" + name))
             throw SyntaxFault{0, "Write 1/" + name + "(x), or the name of the inverse function."};
-        prepared.push_back(operand(isInverse ? callOf("a" + name, given)
-                                             : MakeFunctionExpr(Symbol::Power, callOf(name, given), exponent)));
+        prepared.push_back(operand(isInverse
+                                       ? callOf("a" + name, given)
+                                       : MakeFunctionExpr(Symbol::Power, callOf(name, given), exponent)));
         return end + 1;
     }
 

@@ -1,5 +1,5 @@
-// Maxima's own language in the trees of this kernel. Its names stand in a context of their own, so that e is no
-// number and I a letter; sums, products, powers and roots are those of the kernel.
+// Maxima's own language in the trees of this kernel. Its names stand in a context of their own, so that e is
+// no number and I a letter; sums, products, powers and roots are those of the kernel.
 #pragma once
 
 #include "Expressions/ExprObject.h"
