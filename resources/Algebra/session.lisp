@@ -3,7 +3,7 @@
 ;
 ;   (Input N "x^2; y;")   evaluates statements, the first as input N: (Result N TREE), (Text N "code"), (Nothing N) or
 ;                         (Failed N "why") for each, (Question "text") where it wants an answer, and (Done) at the end
-;   (Answer "positive")   to a question
+;   (Answer "positive")   to a question, or (Stop)
 ;   (Do "x: 5") (Values "x" ...) (Names "plo") (Functions "f" ...) (Formula "x^2") (Folder "/home/me/") (Pictures "/tmp/mine")
 ;
 ; To try it: printf ':lisp (progn (load "session.lisp") (serve-session))\n(|Input| 1 "diff(sin(x)/x, x)")\n' | maxima --very-quiet
@@ -28,7 +28,7 @@
   (write-char #\) *answers*)
   (end-answer))
 
-(defun name-of (symbol) (coerce (print-invert-case (stripdollar symbol)) 'string))
+(defun name-of (symbol) (coerce (print-invert-case (stripdollar (or (get symbol 'reversealias) symbol))) 'string))
 ; Names of maxima stand apart from those that mean something to the kernel: e is no number there, and E neither.
 (defun write-name (name) (write-quoted (concatenate 'string "Maxima`" name) #\|))
 (defun write-call (head parts)
@@ -211,21 +211,24 @@
     (answer-with "Done")))
 
 (defun read-request ()
-  (let ((*package* (find-package :keyword))) (read *standard-input* nil '(:|End|))))
+  (let ((*package* (find-package :keyword)) (*is-running* nil)) (read *standard-input* nil '(:|End|))))
 
-; Whoever is asked may want to stop instead.
+(defun user-answer (question)
+  (loop
+    (answer-with "Question" question)
+    (let* ((request (read-request)) (answer (cadr request)) (statement nil))
+      (unless (eq (car request) :|Answer|) (throw 'stopped 'stopped))
+      (let ((*standard-output* (make-broadcast-stream)))
+        (catch 'macsyma-quit (setq statement (next-statement (make-string-input-stream (concatenate 'string answer ";"))))))
+      (when statement (return (caddr statement))))))
+(defun text-of-parts (parts between)
+  (with-output-to-string (text)
+    (loop for (part . others) on parts
+          do (princ (if (stringp part) part (coerce (mstring part) 'string)) text) (when others (princ between text)))))
 (defun retrieve (message flag &optional print)
-  (declare (ignorable flag print))
-  (let ((text (with-output-to-string (*standard-output*)
-                (cond ((and (consp message) (eq (caar message) 'mtext)) (mapc (lambda (part) (if (stringp part) (princ part) (princ (coerce (mstring part) 'string)))) (cdr message)))
-                      ((stringp message) (princ message))
-                      ((consp message) (princ (coerce (mstring message) 'string)))))))
-    (loop
-      (answer-with "Question" text)
-      (let ((answer (cadr (read-request))) (said (make-string-output-stream)) (statement nil))
-        (let ((*standard-output* said))
-          (catch 'macsyma-quit (setq statement (next-statement (make-string-input-stream (concatenate 'string answer ";"))))))
-        (when statement (return (caddr statement)))))))
+  (declare (ignore flag print))
+  (user-answer (text-of-parts (if (and (consp message) (eq (caar message) 'mtext)) (cdr message) (list message)) "")))
+(defun $readonly (&rest parts) (user-answer (text-of-parts parts " ")))
 
 (defun completions (start)
   (let ((names nil))
@@ -268,4 +271,7 @@
   (loop
     (let ((request (read-request)))
       (when (eq (car request) :|End|) (return))
-      (answer-request request))))
+      (let ((fault (fault-in (lambda () (answer-request request)))))
+        (when fault
+          (answer-with "Failed" *label* (if (stringp fault) fault ""))
+          (when (eq (car request) :|Input|) (answer-with "Done")))))))

@@ -52,30 +52,43 @@ std::string maximaText(ExprObject const* text)
 }
 
 // For maxima's plots. It goes with the kernel, however that ends.
-class PictureFolder
+class WorkFolder
 {
 public:
-    PictureFolder()
+    WorkFolder()
     {
         std::string name = (std::filesystem::temp_directory_path() / "maxima-XXXXXX").string();
         if (::mkdtemp(name.data()))
             folder = name;
     }
-    ~PictureFolder()
+    ~WorkFolder()
     {
         std::error_code error;
         if (!folder.empty())
             std::filesystem::remove_all(folder, error);
     }
-    PictureFolder(PictureFolder const&) = delete;
+    WorkFolder(WorkFolder const&) = delete;
 
     std::string folder;
 };
 
+std::string const& workFolder()
+{
+    static const WorkFolder here;
+    return here.folder;
+}
+
 std::string pictureName()
 {
-    static const PictureFolder pictures;
-    return pictures.folder + "/plot";
+    return workFolder() + "/plot";
+}
+
+// Maxima compiles some of its packages below the home folder, and fails where the path has a blank.
+void chooseFolderOfPackages()
+{
+    char const* const home = std::getenv("HOME");
+    if (home && std::string_view(home).find(' ') != std::string_view::npos)
+        ::setenv("MAXIMA_OBJDIR", workFolder().c_str(), false);
 }
 
 // As it stands among the text around it, where nobody sees its ends: a/ before b²+c is (a/b²)+c.
@@ -121,7 +134,10 @@ ExprRef convertForm(ExprObject const* call, EvaluationData&)
         const std::vector<ExprRef> formulas = readFormulas(content);
         if (formulas.size() != 1)
             return Symbol::Failed;
-        return wantsText ? result(MakeStringExpr(amongText(formulas[0].get())))
+        const bool isResult =
+            call->length() > 3 && call->part(4)->isString() && std::string_view(call->text(4)) == "Output";
+        return wantsText ? result(MakeStringExpr(isResult ? WriteMaxima(formulas[0].get(), false)
+                                                          : amongText(formulas[0].get())))
                          : MakeFunctionExpr(Symbol::BoxData, MakeBoxes(formulas[0].get()), target);
     } catch (SyntaxFault const& fault) {
         return wantsText ? result(MakeStringExpr("error(\"" + fault.text + "\")")) : ExprRef(Symbol::Failed);
@@ -189,6 +205,7 @@ MaximaKernel::MaximaKernel(SYEnvironment* environment, SYLink* link) : Kernel(en
 
 void MaximaKernel::startAlgebra()
 {
+    chooseFolderOfPackages();
     maxima.start();
     tell("Pictures", pictureName());
 }
@@ -205,7 +222,7 @@ ExprRef MaximaKernel::ask(std::string_view request, std::vector<std::string> con
 
 void MaximaKernel::tell(std::string_view request, std::string const& text)
 {
-    if (!isBusy && maxima.isRunning() && !maxima.send(requestOf(request, {&text, 1})))
+    if (maxima.isRunning() && !maxima.send(requestOf(request, {&text, 1})))
         maxima.end();
 }
 
@@ -351,13 +368,14 @@ void MaximaKernel::stop()
         last = now;
         maxima.interrupt();
     };
+    tell("Stop", ""); // while it waits for an answer it hears nothing else
     try {
         remind();
         for (ExprRef answer; !answer || !answer->hasHead("Done");)
             if (answer = nextAnswer(remind); !answer)
                 isTooLate = true;
             else if (answer->hasHead("Question"))
-                remind();
+                tell("Stop", "");
             else if (isTooLate)
                 break;
     } catch (TooLate) {
@@ -379,9 +397,7 @@ void MaximaKernel::restart(char const* reason)
 void MaximaKernel::answerQuestion(ExprObject const* question)
 {
     const ExprRef answer = Kernel::ask("InputStringPacket", {ExprRef(question->part(1))});
-    const std::string text = maximaText(answer.get());
-    if (!maxima.send(requestOf("Answer", {&text, 1})))
-        maxima.end();
+    tell("Answer", maximaText(answer.get()));
 }
 
 // Results.
@@ -402,7 +418,7 @@ void MaximaKernel::show(ExprObject const* answer)
     if (answer->hasHead("Text"))
         send("ReturnInputFormPacket", {value});
     else if (isText)
-        send("ReturnTextPacket", {MakeStringExpr(WriteMaxima(value.get(), false))});
+        send("ReturnTextPacket", {MakeStringExpr(WriteMaxima(InMaximasNames(value.get()).get(), false))});
     else
         send("ReturnExpressionPacket",
              {MakeFunctionExpr(Symbol::BoxData, MakeBoxes(value.get()), resultForm)});

@@ -57,9 +57,9 @@ constexpr OtherName functions[] = {{"And", "and"},         {"BracketingBar", "in
                                    {"List", "["},          {"Log", "log"},
                                    {"Not", "not"},         {"Or", "or"},
                                    {"Product", "product"}, {"Rule", "->"},
-                                   {"Set", "="},           {"SetDelayed", ":="},
-                                   {"Subscript", "@"},     {"Sum", "sum"},
-                                   {"Unequal", "#"}};
+                                   {"Set", "="},           {"Sqrt", "sqrt"},
+                                   {"SetDelayed", ":="},   {"Subscript", "@"},
+                                   {"Sum", "sum"},         {"Unequal", "#"}};
 
 struct ShownSign
 {
@@ -217,6 +217,16 @@ ExprRef withoutRanges(std::string_view function, ExprObject const* call)
     return written;
 }
 
+// As the reader has it below a root.
+bool isHalf(ExprObject const* exponent)
+{
+    ExprObject const* const divisor = exponent->isCallOf(Symbol::Times, 2) ? exponent->part(2) : nullptr;
+    return divisor && divisor->isCallOf(Symbol::Power, 2) && exponent->part(1)->isMachineInteger() &&
+           exponent->partInteger(1) == 1 && divisor->part(1)->isMachineInteger() &&
+           divisor->partInteger(1) == 2 && divisor->part(2)->isMachineInteger() &&
+           divisor->partInteger(2) == -1;
+}
+
 ExprRef limitInMaxima(ExprObject const* call)
 {
     ExprObject const* const place = call->part(2);
@@ -247,6 +257,8 @@ ExprRef InMaximasNames(ExprObject const* expression)
     if (!head->isSymbol())
         return MakeFunctionExpr(InMaximasNames(head), std::span<ExprRef const>(allInMaxima(expression)));
     const std::string_view name = head->text();
+    if (expression->isCallOf(Symbol::Power, 2) && isHalf(expression->part(2)))
+        return callOf("sqrt", {InMaximasNames(expression->part(1))});
     if (name == "D")
         return withoutRanges("diff", expression);
     if (name == "Integrate" || name == "Sum" || name == "Product")

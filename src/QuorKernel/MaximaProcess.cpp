@@ -1,5 +1,6 @@
 #include "QuorKernel/MaximaProcess.h"
 
+#include "Foundation/System/AlgebraProgram.h"
 #include "QuorKernel/LispTrees.h"
 
 #include <algorithm>
@@ -26,14 +27,7 @@ std::string fileBeside(char const* name)
            name;
 }
 
-constexpr char const* usualProgram = "maxima";
-
-// For tests, and for whoever has it elsewhere. Empty: there is none.
-std::string programName()
-{
-    char const* const chosen = std::getenv("QUORKERNEL_ALGEBRA");
-    return chosen ? chosen : usualProgram;
-}
+constexpr std::string_view usualProgram = "maxima"; // of which there is a saved one
 
 // What a process holds in memory, in bytes.
 double memoryOf(pid_t process)
@@ -49,22 +43,6 @@ double largestMemory()
     return 0.4 * double(sysconf(_SC_PHYS_PAGES)) * double(sysconf(_SC_PAGESIZE));
 }
 
-}
-
-bool MaximaProcess::isInstalled()
-{
-    const std::string name = programName();
-    if (name.empty() || name.find('/') != name.npos)
-        return !name.empty() && ::access(name.c_str(), X_OK) == 0;
-    char const* const path = std::getenv("PATH");
-    std::string_view folders = path ? path : "/usr/bin";
-    while (!folders.empty()) {
-        const std::size_t end = std::min(folders.find(':'), folders.size());
-        if (::access((std::string(folders.substr(0, end)) + '/' + name).c_str(), X_OK) == 0)
-            return true;
-        folders.remove_prefix(std::min(end + 1, folders.size()));
-    }
-    return false;
 }
 
 // Somebody else may have ended it meanwhile.
@@ -83,7 +61,7 @@ void MaximaProcess::interrupt() const
 
 void MaximaProcess::start()
 {
-    if (isRunning() || !isInstalled())
+    if (isRunning() || !IsAlgebraInstalled())
         return;
     int in[2], out[2];
     if (::pipe2(in, O_CLOEXEC) != 0)
@@ -92,7 +70,7 @@ void MaximaProcess::start()
     if (::pipe2(out, O_CLOEXEC) != 0)
         return;
     Descriptor outputRead(out[0]), outputWrite(out[1]);
-    const std::string name = programName(), saved = fileBeside(program.saved ? program.saved : "");
+    const std::string name = AlgebraProgram(), saved = fileBeside(program.saved ? program.saved : "");
     const bool isSaved = program.saved && name == usualProgram && ::access(saved.c_str(), X_OK) == 0;
     process = ::fork();
     if (process == 0) {

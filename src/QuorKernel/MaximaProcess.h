@@ -21,8 +21,6 @@ public:
     ~MaximaProcess() { end(); }
     MaximaProcess(MaximaProcess const&) = delete;
 
-    static bool isInstalled();
-
     // Nothing happens while it runs.
     void start();
     void end();

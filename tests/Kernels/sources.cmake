@@ -6,4 +6,3 @@ add_executable(PictureConverter ${CMAKE_CURRENT_SOURCE_DIR}/Converter/PictureCon
 target_link_libraries(PictureConverter PRIVATE synaptor)
 set_target_properties(PictureConverter PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 add_dependencies(Kernels-tests PictureConverter)
-add_dependencies(Kernels-tests MaximaKernel)
