@@ -1,5 +1,5 @@
-// A kernel that lets awk calculate: 2*3, sqrt(2), "a" "b". After tools/build release synaptor it is built in the
-// project's root by
+// A kernel that lets awk calculate: 2*3, sqrt(2), "a" "b". After tools/build release synaptor it is built in
+// the project's root by
 //
 //     g++ -std=c++20 -Isrc docs/awk-kernel.cpp build/release/libsynaptor.a -lmd -lpthread -o awk-kernel
 #include "Synaptor/Synaptor.h"

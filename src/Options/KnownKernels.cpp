@@ -25,7 +25,8 @@ ExprRef settingIn(ExprObject const* settings, char const* name)
 
 ExprRef KnownKernels()
 {
-    const ExprRef added = CellStyleOptionValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames)->written();
+    const ExprRef added =
+        CellStyleOptionValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames)->written();
     if (!added->isList() || settingIn(added.get(), "Maxima") || !IsAlgebraInstalled())
         return added;
     return ExprAppend(added, ParseStringToExpr(MaximaKernel));

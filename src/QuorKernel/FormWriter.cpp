@@ -256,12 +256,14 @@ private:
     {
         const int precedence = form.bindsLike ? precedenceOf(form.bindsLike) : insideBrackets;
         Row pieces;
-        if (form.hasName)
-            pieces.push_back(write(expression->head(), precedenceOf("^") + 1));
+        const bool isIndexed = form.name == MaximaForm::Name::FirstPart;
+        if (form.name != MaximaForm::Name::None)
+            pieces.push_back(
+                write(isIndexed ? expression->part(1) : expression->head(), precedenceOf("^") + 1));
         if (!form.open.empty())
             pieces.push_back(this->token(form.open));
-        for (int i = 1; i <= expression->length(); ++i) {
-            if (i > 1)
+        for (int i = isIndexed ? 2 : 1; i <= expression->length(); ++i) {
+            if (i > (isIndexed ? 2 : 1))
                 pieces.push_back(this->separator(form));
             pieces.push_back(write(expression->part(i), form.bindsLike ? precedence + 1 : insideBrackets));
         }

@@ -69,19 +69,20 @@ struct ShownSign
 constexpr ShownSign shownSigns[] = {
     {"%pi", u"π"}, {"%e", u"ⅇ"}, {"%i", u"ⅈ"}, {"inf", u"∞"}, {"%gamma", u"γ"}};
 
+using Name = MaximaForm::Name;
 constexpr struct OperatorRow
 {
     std::string_view head;
     MaximaForm form;
 } operators[] = {
-    {"[", {false, "[", ",", u",", "]", nullptr}}, {"{", {false, "{", ",", u",", "}", nullptr}},
-    {"=", {false, "", "=", u"=", "", "=="}},      {"#", {false, "", "#", u"≠", "", "=="}},
-    {"<", {false, "", "<", u"<", "", "<"}},       {"<=", {false, "", "<=", u"≤", "", "<="}},
-    {">", {false, "", ">", u">", "", ">"}},       {">=", {false, "", ">=", u"≥", "", ">="}},
-    {"and", {false, "", "and", u"∧", "", "&&"}},  {"or", {false, "", "or", u"∨", "", "||"}},
-    {"not", {false, "not ", "", u"", "", "&&"}},  {"->", {false, "", "->", u"→", "", "->"}},
-    {":=", {false, "", ":=", u":=", "", ":="}},   {":", {false, "", ":", u":", "", "="}},
-    {".", {false, "", ".", u".", "", "*"}},
+    {"[", {Name::None, "[", ",", u",", "]", nullptr}}, {"{", {Name::None, "{", ",", u",", "}", nullptr}},
+    {"=", {Name::None, "", "=", u"=", "", "=="}},      {"#", {Name::None, "", "#", u"≠", "", "=="}},
+    {"<", {Name::None, "", "<", u"<", "", "<"}},       {"<=", {Name::None, "", "<=", u"≤", "", "<="}},
+    {">", {Name::None, "", ">", u">", "", ">"}},       {">=", {Name::None, "", ">=", u"≥", "", ">="}},
+    {"and", {Name::None, "", "and", u"∧", "", "&&"}},  {"or", {Name::None, "", "or", u"∨", "", "||"}},
+    {"not", {Name::None, "not ", "", u"", "", "&&"}},  {"->", {Name::None, "", "->", u"→", "", "->"}},
+    {":=", {Name::None, "", ":=", u":=", "", ":="}},   {":", {Name::None, "", ":", u":", "", "="}},
+    {".", {Name::None, "", ".", u".", "", "*"}},
 };
 
 // In lines these stand for what people mean by them. Blanks keep them apart from the names beside them.
@@ -95,7 +96,7 @@ constexpr struct LineSign
                  {u'\u00A0', " "}, {u'\u202F', " "}, {u'\r', "\n"}};
 constexpr std::u16string_view raisedDigits = u"⁰¹²³⁴⁵⁶⁷⁸⁹⁻";
 
-constexpr MaximaForm formOfCall = {true, "(", ",", u",", ")", nullptr};
+constexpr MaximaForm formOfCall = {Name::Head, "(", ",", u",", ")", nullptr};
 
 }
 
@@ -157,7 +158,7 @@ std::optional<MaximaForm> MaximaFormOf(ExprObject const* expression)
         return std::nullopt;
     const std::string_view name = WithoutMaximaContext(head->text());
     if (isNamed && name == "@")
-        return MaximaForm{false, "", "[", u"[", "]", nullptr};
+        return MaximaForm{Name::FirstPart, "[", ",", u",", "]", nullptr};
     auto const* const row = std::ranges::find(operators, name, &OperatorRow::head);
     return isNamed && row != std::end(operators) ? row->form : formOfCall;
 }
@@ -247,7 +248,7 @@ ExprRef InMaximasNames(ExprObject const* expression)
             std::ranges::find(constants, std::string_view(expression->text()), &OtherName::here);
         return constant == std::end(constants) ? ExprRef(expression) : nameOf(constant->maxima);
     }
-    if (expression->isAtom() || expression->isPackedArray())
+    if (expression->isAtom())
         return expression;
     ExprObject const* const head = expression->head();
     if (head->isCallOf("Derivative", 1) ||

@@ -24,10 +24,16 @@ std::string SignOfMaximaName(std::string_view name);
 // 1.5e-3 and 3.14b0.
 std::string NumberInMaxima(std::string_view digits);
 
-// How a call in this language is written: f(x, y), [x, y], x = y.
+// How a call in this language is written: f(x, y), a[1, 2], [x, y], x = y.
 struct MaximaForm
 {
-    bool hasName;
+    enum class Name
+    {
+        None,
+        Head,
+        FirstPart
+    };
+    Name name;
     std::string_view open, sign;
     std::u16string_view signInBooks;
     std::string_view close;

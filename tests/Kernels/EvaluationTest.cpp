@@ -248,8 +248,8 @@ using test::configureKernel;
 void configureKernelOfText()
 {
     configureKernel("Awk", "\"Executable\" -> \"" + test::programPath("ExampleKernel") +
-                                  "\", \"NotebookOptions\" -> {TraditionalFunctionNotation -> True, "
-                                  "CommonDefaultFormatTypes -> {\"Input\" -> TextForm}}");
+                               "\", \"NotebookOptions\" -> {TraditionalFunctionNotation -> True, "
+                               "CommonDefaultFormatTypes -> {\"Input\" -> TextForm}}");
 }
 
 }

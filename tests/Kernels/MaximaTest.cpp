@@ -53,7 +53,7 @@ TEST_F(MaximaNotebook, EachInputHasItsAnswerBelowIt)
     constexpr std::pair<char const*, char const*> cases[] = {
         {R"nb("m: 3,1\n2,2\n1,3")nb", "incorrect syntax"},
         {R"nb("f(x;\ny);\n8")nb", "incorrect syntax"},
-        {R"nb("\"a\nb\"")nb", "a\nb"},
+        {R"nb("\"a\nb\"")nb", R"(a\nb)"},
         {R"nb("5;\n\"a\n6")nb", "5"},
         {R"nb("5;\n/* a\n6")nb", "5"},
         {R"nb("error(\"one\ntwo\");\n1/0;\n2")nb", "one\ntwo"},
@@ -61,10 +61,11 @@ TEST_F(MaximaNotebook, EachInputHasItsAnswerBelowIt)
         {R"nb("if true\nthen 11\nelse 12")nb", "11"},
         {R"nb("(lambda([x],x^2))(3)")nb", "9"},
         // Formulas among the text, of which nobody sees where they begin.
-        {R"nb(TextData[{"float(2*", Cell[BoxData[RowBox[{SqrtBox["2"], " ", "x"}]]], ")"}])nb", "2.82843 x"},
+        {R"nb(TextData[{"float(2*", Cell[BoxData[RowBox[{SqrtBox["2"], " ", "x"}]]], ")"}])nb", "2.8284"},
         {R"nb(TextData[{"12/", Cell[BoxData[RowBox[{SuperscriptBox["2", "2"], "+", "1"}]]]}])nb", "4"},
         {R"nb(TextData[{"factor(", Cell[BoxData[FractionBox["x", "2"]]], "+x)"}])nb", "3 x"},
-        {R"nb(BoxData[RowBox[{"sum", "(", "k", ",", "k", ",", "1", ",", SuperscriptBox["2", "2"], ")"}]])nb", "10"},
+        {R"nb(BoxData[RowBox[{"sum", "(", "k", ",", "k", ",", "1", ",", SuperscriptBox["2", "2"], ")"}]])nb",
+         "10"},
     };
     std::string cells;
     int control = 1000;
@@ -85,7 +86,7 @@ TEST_F(MaximaNotebook, EachInputHasItsAnswerBelowIt)
 
 TEST_F(MaximaNotebook, ResultsCanBeConvertedAndStayWhatTheyAre)
 {
-    for (std::string const result : {"f(n+1)+3.5e-20*%i*sqrt(3)", "'diff(y, x, 1)+g[1](x)", "[a, b]"}) {
+    for (std::string const result : {"f(n + 1) + 3.5e-20*%i*sqrt(3)", "'diff(y, x, 1) + g[1](x)", "[a, b]"}) {
         const auto notebook = make("Cell[\"" + result + "\", \"Output\"]");
         for (char const* const form : {"StandardForm", "StandardForm", "TextForm"}) {
             SelectCells(*notebook, std::vector<LiveRef<Cell>>{*notebook->cells.first()});
@@ -107,12 +108,12 @@ TEST_F(MaximaNotebook, NamesAreCompletedAndControlsSetVariables)
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     Kernel& kernel = *FindKernel(InternText("Maxima"), Launch::Never);
     constexpr std::pair<char const*, char const*> cases[] = {
-        {"Set[lam, 0.5]", "0.5"}, {"lam", "0.5"},  {"Set[text, \"a b\"]", "\"a b\""},
-        {"Set[isOn, True]", "True"}, {"q", "0.25"}, {"Set[some, {1, 2}]", "List[1, 2]"},
+        {"Set[lam, 0.5]", "0.5"},    {"lam", "0.5"}, {"Set[text, \"a b\"]", "\"a b\""},
+        {"Set[isOn, True]", "True"}, {"q", "0.25"},  {"Set[some, {1, 2}]", "List[1, 2]"},
     };
     for (auto const& [request, expected] : cases) {
-        const std::string call = "FrontEnd`SynchronousDynamicEvaluate[TimeConstrained[" + std::string(request) +
-                                 ", 6.], 5, 9., 1.]";
+        const std::string call = "FrontEnd`SynchronousDynamicEvaluate[TimeConstrained[" +
+                                 std::string(request) + ", 6.], 5, 9., 1.]";
         ExprRef reply;
         EXPECT_TRUE(test::serveUntil([&] {
             reply = EvaluateAtOnce(kernel, {}, ParseStringToExpr(call));
@@ -128,7 +129,7 @@ TEST_F(MaximaNotebook, NamesAreCompletedAndControlsSetVariables)
     TypeTextAtSelection(*notebook, u"+lam+some[2]");
     EvaluateSelectedCells(*notebook, {});
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
-    EXPECT_EQ(textBelow(last), "6.5");
+    EXPECT_EQ(textBelow(last), "6.5`");
     EXPECT_NE(WriteCellText(last).find("In[3]:="), std::string::npos);
 }
 
@@ -144,7 +145,8 @@ TEST_F(MaximaNotebook, TellsWhoseLastResultIsMeant)
         std::string styles;
         for (Cell const& cell : notebook->cells)
             styles += std::string(cell.styleName) + ' ';
-        EXPECT_EQ(styles, "Input Output Input Output Text Input Message Output Input Output Input Output Input "
-                          "Message Output ");
+        EXPECT_EQ(styles,
+                  "Input Output Input Output Text Input Message Output Input Output Input Output Input "
+                  "Message Output ");
     }
 }

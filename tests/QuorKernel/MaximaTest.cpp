@@ -15,7 +15,10 @@ namespace {
 class MaximaSession : public testing::Test
 {
 protected:
-    void SetUp() override { EXPECT_EQ(kernel.receiveUntil("InputNamePacket"), "InputNamePacket[\"In[1]:= \"]\n"); }
+    void SetUp() override
+    {
+        EXPECT_EQ(kernel.receiveUntil("InputNamePacket"), "InputNamePacket[\"In[1]:= \"]\n");
+    }
 
     // All that comes before the next prompt.
     std::string answerTo(std::string const& input)
@@ -56,7 +59,8 @@ std::string randomFormula(std::mt19937& random, int depth)
 {
     const auto choose = [&](int count) { return int(random() % unsigned(count)); };
     if (depth == 0 || choose(5) == 0)
-        return std::vector<std::string>{"x", "y", "2", "3/7", "%pi", "E", "λ", "z[1]"}[std::size_t(choose(8))];
+        return std::vector<std::string>{
+            "x", "y", "2", "3/7", "%pi", "E", "λ", "z[1]"}[std::size_t(choose(8))];
     const std::string a = randomFormula(random, depth - 1), b = randomFormula(random, depth - 1);
     switch (choose(8)) {
     case 0:
@@ -86,20 +90,19 @@ TEST_F(MaximaSession, ResultsKeepTheirValueInTheNextInput)
     std::mt19937 random(3);
     for (int i = 0; i < 60; ++i) {
         const std::string formula = randomFormula(random, 3);
-        const ExprRef boxes =
-            boxesOf(MakeFunctionExpr("EnterTextPacket", MakeStringExprFromUnicode(FromUTF8("a: " + formula))));
+        const ExprRef boxes = boxesOf(
+            MakeFunctionExpr("EnterTextPacket", MakeStringExprFromUnicode(FromUTF8("a: " + formula))));
         if (!boxes) // 1/0
             continue;
         ASSERT_TRUE(boxesOf(MakeFunctionExpr(
             "EnterExpressionPacket", MakeFunctionExpr("MakeExpression", boxes, Symbol::StandardForm))))
             << formula << '\n'
             << boxes->debugPrint();
-        const std::string difference =
-            answerTo("is(cabs(rectform(float(subst(point, a - %)))) < 1e-9*(1 + cabs(float(subst(point, a)))))");
-        EXPECT_NE(difference.find("\"true\""), difference.npos)
-            << formula << '\n'
-            << boxes->debugPrint() << '\n'
-            << difference;
+        const std::string difference = answerTo(
+            "is(cabs(rectform(float(subst(point, a - %)))) < 1e-9*(1 + cabs(float(subst(point, a)))))");
+        EXPECT_NE(difference.find("\"true\""), difference.npos) << formula << '\n'
+                                                                << boxes->debugPrint() << '\n'
+                                                                << difference;
     }
 }
 
