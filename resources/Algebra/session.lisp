@@ -165,9 +165,16 @@
             (when (and rest (or (member rest symbols) (boundp rest)))
               (answer-with "Remark" (format nil "~a is a name of its own. The product is ~a*~a." written (subseq written 0 2) (subseq written 2))))))))))
 
+; Out[7] and In[7], as the labels have them.
+(defun with-labels (form)
+  (cond ((atom form) form)
+        ((and (consp (car form)) (member (caar form) '(|$Out| |$In|)) (member 'array (cdar form)) (integerp (cadr form)))
+         (intern (format nil "$%~a~d" (if (eq (caar form) '|$In|) "I" "O") (cadr form)) :maxima))
+        (t (cons (with-labels (car form)) (with-labels (cdr form))))))
+
 (defun answer-statement (statement)
   (remark-on-names (caddr statement))
-  (let* ((shows (eq (caar statement) 'displayinput)) (form (caddr statement)) (label *label*) (value nil))
+  (let* ((shows (eq (caar statement) 'displayinput)) (form (with-labels (caddr statement))) (label *label*) (value nil))
     (setq $linenum label)
     (set (makelabel $inchar) form)
     (setq $__ form value (value-of form) $% value $_ form)

@@ -21,7 +21,6 @@
 #include "Kernels/Queue/FormulasInText.h"
 #include "Kernels/SyntaxErrors.h"
 #include "Kernels/Traffic.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
 #include "Options/KnownKernels.h"
 #include "Options/StyleOptionNumbers.h"

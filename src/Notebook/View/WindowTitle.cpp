@@ -12,7 +12,6 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
 #include "Options/KeywordTypes.h"
