@@ -108,6 +108,7 @@ struct TextPieces
     Piece quotient(Piece numerator, Piece denominator) const { return numerator + "/" + denominator; }
     Piece power(Piece base, Piece exponent) const { return base + "^" + exponent; }
     Piece displayed(ExprObject const*) const { return {}; }
+    Piece notation(ExprObject const*) const { return {}; }
     static constexpr bool writesAsBooks = false;
     Piece meaning(Piece piece, ExprObject const*) const { return piece; }
     static bool isSomething(Piece const& piece) { return !piece.empty(); }
@@ -173,6 +174,7 @@ struct BoxPieces
         return expression->isCallOf("Sqrt", 1) ? MakeFunctionExpr("SqrtBox", MakeBoxes(expression->part(1)))
                                                : MakeDisplayedBox(expression, MakeBoxes);
     }
+    Piece notation(ExprObject const* expression) const { return MakeMaximaNotation(expression, MakeBoxes); }
     static constexpr bool writesAsBooks = true;
     // What looks like something else keeps what it means.
     Piece meaning(Piece piece, ExprObject const* expression) const
@@ -229,6 +231,8 @@ private:
     {
         if (Piece box = this->displayed(expression); Pieces::isSomething(box))
             return box;
+        if (Piece box = this->notation(expression); Pieces::isSomething(box))
+            return enclose(box, precedenceOf("*"), needed);
         if (const std::optional<MaximaForm> form = MaximaFormOf(expression))
             return writeInMaxima(*form, expression, needed);
         if (expression->isList())

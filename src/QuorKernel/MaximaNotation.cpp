@@ -163,12 +163,90 @@ std::optional<MaximaForm> MaximaFormOf(ExprObject const* expression)
     return isNamed && row != std::end(operators) ? row->form : formOfCall;
 }
 
+namespace {
+
+ExprRef rowOf(std::vector<ExprRef> const& parts)
+{
+    return MakeFunctionExpr("RowBox", MakeListExpr(std::span(parts)));
+}
+
+ExprRef sign(std::u16string_view characters)
+{
+    return MakeStringExprFromUnicode(characters);
+}
+
+// Behind ∑, lim and d/dx.
+ExprRef factorBox(ExprObject const* factor, ExprFunction const& toBoxes)
+{
+    return factor->isCallOf(Symbol::Plus) ? rowOf({sign(u"("), toBoxes(factor), sign(u")")})
+                                          : toBoxes(factor);
+}
+
+ExprRef integralBox(std::vector<ExprRef> const& given, ExprFunction const& toBoxes)
+{
+    if (given.size() != 2 && given.size() != 4)
+        return nullptr;
+    const ExprRef begin = given.size() == 2
+                              ? sign(u"∫")
+                              : MakeFunctionExpr("SubsuperscriptBox", sign(u"∫"), toBoxes(given[2].get()),
+                                                 toBoxes(given[3].get()));
+    return rowOf({begin, rowOf({toBoxes(given[0].get()), rowOf({sign(u"ⅆ"), toBoxes(given[1].get())})})});
+}
+
+ExprRef seriesBox(std::u16string_view series, std::vector<ExprRef> const& given, ExprFunction const& toBoxes)
+{
+    if (given.size() != 4)
+        return nullptr;
+    return rowOf({MakeFunctionExpr("UnderoverscriptBox", sign(series),
+                                   rowOf({toBoxes(given[1].get()), sign(u"="), toBoxes(given[2].get())}),
+                                   toBoxes(given[3].get())),
+                  factorBox(given[0].get(), toBoxes)});
+}
+
+ExprRef limitBox(std::vector<ExprRef> const& given, ExprFunction const& toBoxes)
+{
+    if (given.size() != 3)
+        return nullptr;
+    return rowOf({MakeFunctionExpr("UnderscriptBox", sign(u"lim"),
+                                   rowOf({toBoxes(given[1].get()), sign(u"→"), toBoxes(given[2].get())})),
+                  factorBox(given[0].get(), toBoxes)});
+}
+
+// dy/dx, and d/dx before what is no letter.
+ExprRef derivativeBox(std::vector<ExprRef> const& given, ExprFunction const& toBoxes)
+{
+    if (given.size() != 3 || !given[2]->isMachineInteger())
+        return nullptr;
+    const bool isRepeated = given[2]->integerValue() != 1;
+    const auto raised = [&](ExprRef const& base) {
+        return isRepeated ? MakeFunctionExpr("SuperscriptBox", base, toBoxes(given[2].get())) : base;
+    };
+    const ExprRef above = raised(sign(u"ⅆ")), below = rowOf({sign(u"ⅆ"), raised(toBoxes(given[1].get()))});
+    if (given[0]->isSymbol())
+        return MakeFunctionExpr("FractionBox", rowOf({above, toBoxes(given[0].get())}), below);
+    return rowOf({MakeFunctionExpr("FractionBox", above, below), factorBox(given[0].get(), toBoxes)});
+}
+
+}
+
+ExprRef MakeMaximaNotation(ExprObject const* expression, ExprFunction const& toBoxes)
+{
+    if (!expression->head()->isSymbol() ||
+        !std::string_view(expression->head()->text()).starts_with(MaximaContext))
+        return nullptr;
+    const std::string_view name = WithoutMaximaContext(expression->head()->text());
+    const std::vector<ExprRef> given = ArgumentsOf(expression);
+    return name == "'integrate" ? integralBox(given, toBoxes)
+           : name == "'sum"     ? seriesBox(u"∑", given, toBoxes)
+           : name == "'product" ? seriesBox(u"∏", given, toBoxes)
+           : name == "'limit"   ? limitBox(given, toBoxes)
+           : name == "'diff"    ? derivativeBox(given, toBoxes)
+                                : nullptr;
+}
+
 ExprRef MakeMaximaBox(ExprObject const* expression, ExprFunction const& toBoxes)
 {
     static const std::string matrix = inContext("matrix"), index = inContext("@"), list = inContext("[");
-    const auto rowOf = [](std::vector<ExprRef> const& parts) {
-        return MakeFunctionExpr("RowBox", MakeListExpr(std::span(parts)));
-    };
     if (expression->hasHead(index.c_str()) && expression->length() > 1) {
         std::vector<ExprRef> indices;
         for (int i = 2; i <= expression->length(); ++i) {

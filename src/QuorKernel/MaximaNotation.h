@@ -42,6 +42,9 @@ struct MaximaForm
 std::optional<MaximaForm> MaximaFormOf(ExprObject const* expression);
 // Matrices and indices; null for all else.
 ExprRef MakeMaximaBox(ExprObject const* expression, ExprFunction const& toBoxes);
+// Integrals, sums, limits and derivatives that maxima has left as they are, with their signs. They stand
+// among others as a product does.
+ExprRef MakeMaximaNotation(ExprObject const* expression, ExprFunction const& toBoxes);
 
 // What this kernel says in its own names: Integrate[x, {x, 0, 1}] is integrate(x, x, 0, 1).
 ExprRef InMaximasNames(ExprObject const* expression);

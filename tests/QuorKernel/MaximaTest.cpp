@@ -106,6 +106,25 @@ TEST_F(MaximaSession, ResultsKeepTheirValueInTheNextInput)
     }
 }
 
+// Integrals and their kin that have no other value, in the notation of books.
+TEST_F(MaximaSession, WhatIsLeftAsItIsCanBeTypedAgain)
+{
+    for (char const* const formula :
+         {"integrate(h(x), x) + 1", "2*integrate(h(x) + 1, x, 0, 3)", "y*sum(1/k^2 + k!, k, 1, n)",
+          "limit(h(x)*x, x, 3)", "'diff(y, x)", "'diff(y, x, 2) + y", "diff(h(x), x, 2)^2",
+          "product(h(k), k, 1, n)/2"}) {
+        const ExprRef boxes =
+            boxesOf(MakeFunctionExpr("EnterTextPacket", MakeStringExpr("a: " + std::string(formula))));
+        ASSERT_TRUE(boxes) << formula;
+        boxesOf(MakeFunctionExpr("EnterExpressionPacket",
+                                 MakeFunctionExpr("MakeExpression", boxes, Symbol::StandardForm)));
+        const std::string difference = answerTo("ratsimp(a - %)");
+        EXPECT_NE(difference.find("BoxData[\"0\""), difference.npos) << formula << '\n'
+                                                                     << boxes->debugPrint() << '\n'
+                                                                     << difference;
+    }
+}
+
 TEST_F(MaximaSession, StopsAndKeepsWhatItKnows)
 {
     answerTo("a: 5$");

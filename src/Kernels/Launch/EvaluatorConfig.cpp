@@ -50,10 +50,12 @@ void addEvaluators(ExprObject const* list, std::vector<EvaluatorConfig>& evaluat
 std::vector<EvaluatorConfig> ownEvaluators()
 {
     std::vector<EvaluatorConfig> evaluators;
-    addEvaluators(KnownKernels().get(), evaluators);
+    addEvaluators(CellStyleOptionValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames)->written(),
+                  evaluators);
     const EvaluatorConfig usual;
     if (std::ranges::find(evaluators, usual.name, &EvaluatorConfig::name) == evaluators.end())
         evaluators.push_back(usual);
+    addEvaluators(KnownKernels().get(), evaluators);
     return evaluators;
 }
 
