@@ -120,6 +120,11 @@ struct MaximaPieces : TextPieces
 {
     bool areOfMatrices;
 
+    // In a result it has been worked out as far as it can be.
+    Piece symbol(std::string_view name) const
+    {
+        return !areOfMatrices && name == "Maxima`derivative_of" ? "'diff" : TextPieces::symbol(name);
+    }
     Piece number(std::string_view digits) const { return NumberInMaxima(digits); }
     Piece timesSign() const { return sign("*", u"⋅"); }
     Piece quotient(Piece numerator, Piece denominator) const

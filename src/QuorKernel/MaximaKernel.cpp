@@ -11,6 +11,7 @@
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/LispTrees.h"
 #include "QuorKernel/MaximaNotation.h"
+#include "QuorKernel/MaximaReader.h"
 #include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
@@ -91,26 +92,9 @@ void chooseFolderOfPackages()
         ::setenv("MAXIMA_OBJDIR", workFolder().c_str(), false);
 }
 
-// As it stands among the text around it, where nobody sees its ends: a/ before b²+c is (a/b²)+c.
-std::string amongText(ExprObject const* formula)
+bool isKnownFunction(std::string const& name)
 {
-    static const std::string equation = std::string(MaximaContext) + "=";
-    const bool isSum = formula->isCallOf(Symbol::Plus), isEquation = formula->hasHead(equation.c_str());
-    if (!isSum && !isEquation) {
-        const bool isWhole = formula->isAtom() || MaximaFormOf(formula);
-        const std::string text = WriteMaxima(formula, true);
-        return isWhole && !text.starts_with('-') ? text : '(' + text + ')';
-    }
-    std::string text;
-    for (ExprRef const& part : ArgumentsOf(formula))
-        text += (text.empty() ? "" : isSum ? "+" : "=") + amongText(part.get());
-    return text;
-}
-
-std::vector<ExprRef> readFormulas(ExprObject const* boxes)
-{
-    return ReadMaximaFormulas(boxes,
-                              [](std::string const& name) { return runningKernel().isFunction(name); });
+    return runningKernel().isFunction(name);
 }
 
 // ConvertForm[content, form, target, mode]
@@ -131,13 +115,15 @@ ExprRef convertForm(ExprObject const* call, EvaluationData&)
                    : ExprRef(Symbol::Failed);
     }
     try {
-        const std::vector<ExprRef> formulas = readFormulas(content);
-        if (formulas.size() != 1)
-            return Symbol::Failed;
+        // Among the text of an input nobody sees where a formula ends.
         const bool isResult =
             call->length() > 3 && call->part(4)->isString() && std::string_view(call->text(4)) == "Output";
-        return wantsText ? result(MakeStringExpr(isResult ? WriteMaxima(formulas[0].get(), false)
-                                                          : amongText(formulas[0].get())))
+        if (wantsText && !isResult)
+            return result(MakeStringExpr(WriteMaximaAmongText(content, isKnownFunction)));
+        const std::vector<ExprRef> formulas = ReadMaximaFormulas(content, isKnownFunction);
+        if (formulas.size() != 1)
+            return Symbol::Failed;
+        return wantsText ? result(MakeStringExpr(WriteMaxima(formulas[0].get(), false)))
                          : MakeFunctionExpr(Symbol::BoxData, MakeBoxes(formulas[0].get()), target);
     } catch (SyntaxFault const& fault) {
         return wantsText ? result(MakeStringExpr("error(\"" + fault.text + "\")")) : ExprRef(Symbol::Failed);
@@ -280,8 +266,8 @@ void MaximaKernel::enterExpression(ExprObject const* content)
         return enterText(content->part(1));
     answerInput([&] {
         std::string lines;
-        for (ExprRef const& formula :
-             isBoxes ? readFormulas(content->part(1)) : std::vector{InMaximasNames(content)})
+        for (ExprRef const& formula : isBoxes ? ReadMaximaFormulas(content->part(1), isKnownFunction)
+                                              : std::vector{InMaximasNames(content)})
             lines += LinesForMaxima(LinkTextToUnicode(WriteMaxima(formula.get(), true).c_str())) + ";\n";
         return lines;
     });

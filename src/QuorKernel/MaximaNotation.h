@@ -5,11 +5,11 @@
 #include "Expressions/ExprObject.h"
 #include "QuorKernel/DisplayedHeads.h"
 
-#include <functional>
+#include <initializer_list>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 inline constexpr std::string_view MaximaContext = "Maxima`";
 
@@ -17,6 +17,13 @@ constexpr std::string_view WithoutMaximaContext(std::string_view name)
 {
     return name.starts_with(MaximaContext) ? name.substr(MaximaContext.size()) : name;
 }
+ExprRef MaximaName(std::string_view name);
+ExprRef MaximaCall(std::string_view head, std::span<ExprRef const> arguments);
+inline ExprRef MaximaCall(std::string_view head, std::initializer_list<ExprRef> arguments)
+{
+    return MaximaCall(head, std::span(arguments.begin(), arguments.size()));
+}
+
 // As lines hold it, in UTF-8: signs of formulas such as π and ² are written as maxima knows them.
 std::string LinesForMaxima(std::u16string_view typed);
 // π for %pi.
@@ -48,7 +55,3 @@ ExprRef MakeMaximaNotation(ExprObject const* expression, ExprFunction const& toB
 
 // What this kernel says in its own names: Integrate[x, {x, 0, 1}] is integrate(x, x, 0, 1).
 ExprRef InMaximasNames(ExprObject const* expression);
-// Formulas that were typed in two dimensions, one for each line, in maxima's names. A name right before a
-// bracket is called, as in maxima's lines; sin² is where `isFunction` knows the name. Throws a SyntaxFault.
-using IsMaximaFunction = std::function<bool(std::string const& name)>;
-std::vector<ExprRef> ReadMaximaFormulas(ExprObject const* boxes, IsMaximaFunction const& isFunction);

@@ -64,6 +64,11 @@ TEST_F(MaximaNotebook, EachInputHasItsAnswerBelowIt)
         {R"nb(TextData[{"float(2*", Cell[BoxData[RowBox[{SqrtBox["2"], " ", "x"}]]], ")"}])nb", "2.8284"},
         {R"nb(TextData[{"12/", Cell[BoxData[RowBox[{SuperscriptBox["2", "2"], "+", "1"}]]]}])nb", "4"},
         {R"nb(TextData[{"factor(", Cell[BoxData[FractionBox["x", "2"]]], "+x)"}])nb", "3 x"},
+        {R"nb(TextData[{"integrate(", Cell[BoxData[RowBox[{
+            RowBox[{SuperscriptBox["sin", "2"], RowBox[{"(", "x", ")"}]}], ",", "x", ",", "0", ",", "\[Pi]", ")"}]]]}])nb",
+         "π"},
+        {R"nb(TextData[{"(1+", Cell[BoxData[RowBox[{SuperscriptBox["3", "2"], ")", "/", "5"}]]]}])nb", "2"},
+        {R"nb(BoxData[SuperscriptBox["x", "\[Placeholder]"]])nb", "still empty"},
         {R"nb(BoxData[RowBox[{"sum", "(", "k", ",", "k", ",", "1", ",", SuperscriptBox["2", "2"], ")"}]])nb",
          "10"},
     };
