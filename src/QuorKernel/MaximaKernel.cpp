@@ -119,12 +119,10 @@ ExprRef convertForm(ExprObject const* call, EvaluationData&)
         const bool isResult =
             call->length() > 3 && call->part(4)->isString() && std::string_view(call->text(4)) == "Output";
         if (wantsText && !isResult)
-            return result(MakeStringExpr(WriteMaximaAmongText(content, isKnownFunction)));
-        const std::vector<ExprRef> formulas = ReadMaximaFormulas(content, isKnownFunction);
-        if (formulas.size() != 1)
-            return Symbol::Failed;
-        return wantsText ? result(MakeStringExpr(WriteMaxima(formulas[0].get(), false)))
-                         : MakeFunctionExpr(Symbol::BoxData, MakeBoxes(formulas[0].get()), target);
+            return result(MakeStringExpr(WriteMaximaLines(content, isKnownFunction)));
+        const ExprRef formula = ReadMaximaFormula(content, isKnownFunction);
+        return wantsText ? result(MakeStringExpr(WriteMaxima(formula.get(), false)))
+                         : MakeFunctionExpr(Symbol::BoxData, MakeBoxes(formula.get()), target);
     } catch (SyntaxFault const& fault) {
         return wantsText ? result(MakeStringExpr("error(\"" + fault.text + "\")")) : ExprRef(Symbol::Failed);
     }
@@ -265,11 +263,9 @@ void MaximaKernel::enterExpression(ExprObject const* content)
     if (isBoxes && content->part(1)->isString())
         return enterText(content->part(1));
     answerInput([&] {
-        std::string lines;
-        for (ExprRef const& formula : isBoxes ? ReadMaximaFormulas(content->part(1), isKnownFunction)
-                                              : std::vector{InMaximasNames(content)})
-            lines += LinesForMaxima(LinkTextToUnicode(WriteMaxima(formula.get(), true).c_str())) + ";\n";
-        return lines;
+        const std::string lines = isBoxes ? WriteMaximaLines(content->part(1), isKnownFunction)
+                                          : WriteMaxima(InMaximasNames(content).get(), true);
+        return LinesForMaxima(LinkTextToUnicode(lines.c_str()));
     });
 }
 

@@ -69,6 +69,14 @@ void addPieces(ExprObject const* box, std::vector<ExprRef>& pieces)
         addPieces(part.get(), pieces);
 }
 
+// What maxima's lines are made of, and no formula.
+bool isKeyword(ExprRef const& piece)
+{
+    constexpr std::u16string_view words[] = {u"if",   u"then", u"elseif", u"else",   u"for", u"from", u"step",
+                                             u"next", u"thru", u"while",  u"unless", u"do",  u"in"};
+    return std::ranges::find(words, textOf(piece.get())) != std::end(words);
+}
+
 class FormulaReader
 {
 public:
@@ -205,6 +213,9 @@ private:
                 prepared.push_back(MakeStringExpr(sign));
                 return 1;
             }
+        if (isKeyword(pieces[0]))
+            throw SyntaxFault{0, "In a formula \"" + std::string(pieces[0]->text()) +
+                                     "\" stands outside of brackets, fractions and powers."};
         if (ExprRef head = headOf(pieces[0]))
             return takeCall(pieces, std::move(head), prepared);
         if (const std::size_t count = takeRaisedFunction(pieces, prepared); count > 0)
@@ -284,9 +295,9 @@ private:
         constexpr char const* index = "Maxima`@";
         if (!head->hasHead(index) || head->part(1) != log.get())
             return MakeFunctionExpr(head, std::span(given));
-        return MakeFunctionExpr(
-            Symbol::Times, MaximaCall("log", given),
-            MakeFunctionExpr(Symbol::Power, MaximaCall("log", {ExprRef(head->part(2))}), MakeIntegerExpr(-1)));
+        return MakeFunctionExpr(Symbol::Times, MaximaCall("log", given),
+                                MakeFunctionExpr(Symbol::Power, MaximaCall("log", {ExprRef(head->part(2))}),
+                                                 MakeIntegerExpr(-1)));
     }
 
     // sin²(x) is the square of the call, and sin⁻¹(x) the inverse function. Behind x² a bracket is a factor.
@@ -354,35 +365,25 @@ bool isLineBreak(ExprRef const& box)
     return isToken(box, u"\n") || isToken(box, u"\uF3A3");
 }
 
-}
-
-static ExprObject const* withoutWrappers(ExprObject const* boxes)
+// With a break between the lines, which may stand in a list.
+std::vector<ExprRef> piecesOf(ExprObject const* boxes)
 {
     while (boxes->hasHead("BoxData") || boxes->hasHead("FormBox") || boxes->hasHead("StyleBox"))
         boxes = boxes->part(1);
-    return boxes;
+    std::vector<ExprRef> pieces;
+    for (ExprRef const& line : boxes->isList() ? ArgumentsOf(boxes) : std::vector<ExprRef>{boxes}) {
+        if (!pieces.empty() && !isLineBreak(pieces.back()) && !isLineBreak(line))
+            pieces.push_back(MakeStringExpr("\n"));
+        addPieces(line.get(), pieces);
+    }
+    return pieces;
 }
 
-std::vector<ExprRef> ReadMaximaFormulas(ExprObject const* boxes, IsMaximaFunction const& isFunction)
+}
+
+ExprRef ReadMaximaFormula(ExprObject const* boxes, IsMaximaFunction const& isFunction)
 {
-    boxes = withoutWrappers(boxes);
-    std::vector<ExprRef> pieces, formulas;
-    if (boxes->isList())
-        for (ExprRef const& line : ArgumentsOf(boxes)) {
-            if (!pieces.empty())
-                pieces.push_back(MakeStringExpr("\n"));
-            addPieces(line.get(), pieces);
-        }
-    else
-        addPieces(boxes, pieces);
-    const FormulaReader reader(isFunction);
-    for (auto start = pieces.begin(); start != pieces.end();) {
-        const auto end = std::find_if(start, pieces.end(), isLineBreak);
-        if (end != start)
-            formulas.push_back(reader.read({start, end}));
-        start = end == pieces.end() ? end : end + 1;
-    }
-    return formulas;
+    return FormulaReader(isFunction).read(piecesOf(boxes));
 }
 
 namespace {
@@ -402,31 +403,34 @@ std::string writeSeen(ExprObject const* formula)
     return text;
 }
 
-// Where the formula is divided: at commas, and at brackets without a partner in it.
+int depthOf(ExprRef const& piece)
+{
+    const std::u16string text = textOf(piece.get());
+    return int(text == u"(" || text == u"[" || text == u"{") -
+           int(text == u")" || text == u"]" || text == u"}");
+}
+
+// Where a formula begins and ends: at commas and words of maxima's lines, and at brackets without a partner.
 std::vector<bool> divisions(std::span<ExprRef const> pieces)
 {
     std::vector<bool> divides(pieces.size());
     std::vector<std::size_t> open;
-    for (std::size_t at = 0; at < pieces.size(); ++at) {
-        const std::u16string text = textOf(pieces[at].get());
-        const bool opens = text == u"(" || text == u"[" || text == u"{",
-                   closes = text == u")" || text == u"]" || text == u"}";
-        if (opens)
+    for (std::size_t at = 0; at < pieces.size(); ++at)
+        if (const int depth = depthOf(pieces[at]); depth > 0)
             open.push_back(at);
-        else if (closes && !open.empty())
+        else if (depth < 0 && open.empty())
+            divides[at] = true;
+        else if (depth < 0)
             open.pop_back();
-        else
-            divides[at] = closes;
-    }
     for (const std::size_t at : open)
         divides[at] = true;
     int depth = 0;
     for (std::size_t at = 0; at < pieces.size(); ++at) {
-        const std::u16string text = textOf(pieces[at].get());
-        if (!divides[at])
-            depth += int(text == u"(" || text == u"[" || text == u"{") -
-                     int(text == u")" || text == u"]" || text == u"}");
-        divides[at] = divides[at] || (depth == 0 && (text == u"," || text == u";" || text == u"$"));
+        depth += divides[at] ? 0 : depthOf(pieces[at]);
+        const bool isSeparator = isToken(pieces[at], u",") || isToken(pieces[at], u";") ||
+                                 isToken(pieces[at], u"$") || isLineBreak(pieces[at]) ||
+                                 isKeyword(pieces[at]);
+        divides[at] = divides[at] || (depth == 0 && isSeparator);
     }
     return divides;
 }
@@ -440,26 +444,27 @@ bool isOperator(ExprRef const& piece)
 
 }
 
-std::string WriteMaximaAmongText(ExprObject const* boxes, IsMaximaFunction const& isFunction)
+std::string WriteMaximaLines(ExprObject const* boxes, IsMaximaFunction const& isFunction)
 {
-    std::vector<ExprRef> pieces;
-    addPieces(withoutWrappers(boxes), pieces);
+    const std::vector<ExprRef> pieces = piecesOf(boxes);
     const std::vector<bool> divides = divisions(pieces);
     const FormulaReader reader(isFunction);
     std::string text;
     for (std::size_t start = 0; start < pieces.size();) {
         // Operators at the ends of what is between have an operand outside.
         if (divides[start] || isOperator(pieces[start])) {
-            text += pieces[start++]->text();
+            const std::string token = pieces[start]->text();
+            text += isLineBreak(pieces[start]) ? ";\n" : isKeyword(pieces[start]) ? ' ' + token + ' ' : token;
+            ++start;
             continue;
         }
-        std::size_t end = start, last;
+        std::size_t end = start;
         while (end < pieces.size() && !divides[end])
             ++end;
-        for (last = end; isOperator(pieces[last - 1]);)
-            --last;
-        text += writeSeen(reader.read(std::span(pieces).subspan(start, last - start)).get());
-        start = last;
+        while (isOperator(pieces[end - 1]))
+            --end;
+        text += writeSeen(reader.read(std::span(pieces).subspan(start, end - start)).get());
+        start = end;
     }
     return text;
 }

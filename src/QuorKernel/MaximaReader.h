@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-// One for each line. A name right before a bracket is called, as in maxima's lines, and sin² where
-// `isFunction` knows the name. Throws a SyntaxFault.
+// A name right before a bracket is called, as in maxima's lines, and sin² where `isFunction` knows the name.
 using IsMaximaFunction = std::function<bool(std::string const& name)>;
-std::vector<ExprRef> ReadMaximaFormulas(ExprObject const* boxes, IsMaximaFunction const& isFunction);
-// A formula as it is read among the text around it: brackets that it opens or closes can have their partners
-// there, and a/ before b²+c is (a/b²)+c.
-std::string WriteMaximaAmongText(ExprObject const* boxes, IsMaximaFunction const& isFunction);
+// Both throw a SyntaxFault.
+ExprRef ReadMaximaFormula(ExprObject const* boxes, IsMaximaFunction const& isFunction);
+// As it is read among the text around it: brackets that it opens or closes can have their partners there, and
+// a/ before b²+c is (a/b²)+c.
+std::string WriteMaximaLines(ExprObject const* boxes, IsMaximaFunction const& isFunction);

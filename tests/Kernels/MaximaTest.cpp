@@ -69,6 +69,8 @@ TEST_F(MaximaNotebook, EachInputHasItsAnswerBelowIt)
          "π"},
         {R"nb(TextData[{"(1+", Cell[BoxData[RowBox[{SuperscriptBox["3", "2"], ")", "/", "5"}]]]}])nb", "2"},
         {R"nb(BoxData[SuperscriptBox["x", "\[Placeholder]"]])nb", "still empty"},
+        {R"nb(BoxData[RowBox[{"if", " ", RowBox[{"2", ">", "1"}], " ", "then", " ", FractionBox["6", "2"], " ", "else", " ", "5"}]])nb",
+         "3"},
         {R"nb(BoxData[RowBox[{"sum", "(", "k", ",", "k", ",", "1", ",", SuperscriptBox["2", "2"], ")"}]])nb",
          "10"},
     };
