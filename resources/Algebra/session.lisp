@@ -15,25 +15,31 @@
 
 ; Trees, as the kernel reads them.
 
-(defun write-quoted (text mark)
-  (write-char mark *answers*)
-  (loop for c across text do (when (or (char= c mark) (char= c #\\)) (write-char #\\ *answers*)) (write-char c *answers*))
-  (write-char mark *answers*))
-(defun write-text (text) (write-char #\space *answers*) (write-quoted text #\"))
+(defun quoted (text mark)
+  (with-output-to-string (quoted)
+    (write-char mark quoted)
+    (loop for c across text do (when (or (char= c mark) (char= c #\\)) (write-char #\\ quoted)) (write-char c quoted))
+    (write-char mark quoted)))
+(defun write-quoted (text mark) (princ (quoted text mark) *answers*))
+(defvar *is-running* nil "Whether the user can stop it here.")
 (defun answer-with (head &rest parts)
-  (begin-answer)
-  (format *answers* "(|~a|" head)
-  (dolist (part parts)
-    (cond ((stringp part) (write-text part)) ((functionp part) (write-char #\space *answers*) (funcall part)) (t (format *answers* " ~d" part))))
-  (write-char #\) *answers*)
-  (end-answer))
+  (let ((*is-running* nil))
+    (begin-answer)
+    (format *answers* "(|~a|" head)
+    (dolist (part parts)
+      (write-char #\space *answers*)
+      (cond ((stringp part) (write-quoted part #\")) ((functionp part) (funcall part)) (t (format *answers* "~d" part))))
+    (write-char #\) *answers*)
+    (end-answer)))
 
 (defun name-of (symbol) (coerce (print-invert-case (stripdollar (or (get symbol 'reversealias) symbol))) 'string))
 ; Names of maxima stand apart from those that mean something to the kernel: e is no number there, and E neither.
-(defun write-name (name) (write-quoted (concatenate 'string "Maxima`" name) #\|))
+(defun kernel-name (name) (quoted (concatenate 'string "Maxima`" name) #\|))
+; Long results hold few names, thousands of times.
+(defun kernel-name-of (symbol) (or (get symbol 'kernel-name) (setf (get symbol 'kernel-name) (kernel-name (name-of symbol)))))
 (defun write-call (head parts)
   (write-char #\( *answers*)
-  (if (functionp head) (funcall head) (write-quoted head #\|))
+  (if (functionp head) (funcall head) (princ head *answers*))
   (dolist (part parts) (write-char #\space *answers*) (write-formula part))
   (write-char #\) *answers*))
 
@@ -42,39 +48,37 @@
     (cond ((and b (find #\. text))
            (format *answers* "(|Real| \"~a`~d~:[*^~a~;~]\")" (subseq text 0 b) digits (string= (subseq text (1+ b)) "0") (subseq text (1+ b))))
           ((find #\. text) (format *answers* "~,,,,,,'eE" number))
-          (t (write-name text)))))
+          (t (princ (kernel-name text) *answers*)))))
 
 (defparameter *operators*
   '((mequal "=") (mnotequal "#") (mgreaterp ">") (mlessp "<") (mgeqp ">=") (mleqp "<=") (mand "and") (mor "or") (mnot "not")
     (mnctimes ".") (mdefine ":=") (mlist "[") ($set "{") (marrow "->")))
 (defparameter *own-heads*
-  '((mplus "Plus") (mtimes "Times") (mexpt "Power") (|$⋅| "Times") (|$×| "Times") (|$↑| "Power") (mfactorial "Factorial") (%sqrt "Sqrt")))
+  '((mplus "|Plus|") (mtimes "|Times|") (mexpt "|Power|") (|$⋅| "|Times|") (|$×| "|Times|") (|$↑| "|Power|") (mfactorial "|Factorial|") (%sqrt "|Sqrt|")))
 ; What is a program, and shows as one.
 (defparameter *code* '(mncexpt msetq mcond %mcond mdo mdoin mprog mprogn lambda mquote mdefmacro mlabel text mlabox mbox))
 
 (defun write-formula (x)
-  (cond ((integerp x) (format *answers* "~d" x))
+  (cond ((integerp x) (princ x *answers*))
         ((stringp x) (write-quoted x #\"))
-        ((eq x t) (write-name "true"))
-        ((null x) (write-name "false"))
-        ((symbolp x) (write-name (name-of x)))
+        ((symbolp x) (princ (cond ((eq x t) "|Maxima`true|") (x (kernel-name-of x)) (t "|Maxima`false|")) *answers*))
         ((or (atom x) (eq (caar x) 'bigfloat)) (write-real x))
         (t (write-compound (caar x) (cdr x) (cdar x)))))
 
 (defun write-compound (operator parts marks)
   (let ((sign (assoc operator *operators*)) (own (assoc operator *own-heads*)))
     (cond ((member operator *code*) (throw 'code nil))
-          ((member 'array marks) (write-call "Maxima`@" (cons operator parts)))
+          ((member 'array marks) (write-call "|Maxima`@|" (cons operator parts)))
           (own (write-call (cadr own) parts))
-          (sign (write-call (concatenate 'string "Maxima`" (cadr sign)) parts))
-          ((eq operator 'mminus) (if (integerp (car parts)) (write-formula (- (car parts))) (write-call "Times" (cons -1 parts))))
+          (sign (write-call (kernel-name (cadr sign)) parts))
+          ((eq operator 'mminus) (if (integerp (car parts)) (write-formula (- (car parts))) (write-call "|Times|" (cons -1 parts))))
           ((member operator '(mquotient rat |$÷|))
            (format *answers* "(|Times| ") (write-formula (car parts)) (format *answers* " (|Power| ") (write-formula (cadr parts)) (format *answers* " -1))"))
           ((eq operator 'mqapply) (write-call (lambda () (write-formula (car parts))) (cdr parts)))
           ((not (symbolp operator)) (throw 'code nil))
           ((member operator '(%derivative %integrate %sum %product %limit %at))
-           (write-call (concatenate 'string "Maxima`'" (if (eq operator '%derivative) "diff" (name-of operator))) parts))
-          (t (write-call (concatenate 'string "Maxima`" (name-of operator)) parts)))))
+           (write-call (kernel-name (concatenate 'string "'" (if (eq operator '%derivative) "diff" (name-of operator)))) parts))
+          (t (write-call (kernel-name-of operator) parts)))))
 
 ; The text of the tree; nil for code.
 (defun formula-text (value)
@@ -130,7 +134,6 @@
 
 ; Statements.
 
-(defvar *is-running* nil)
 (defvar *label* 0)
 #+gcl (defun si::terminal-interrupt (correctable) (declare (ignore correctable)) (when *is-running* (throw 'stopped 'stopped)))
 
@@ -149,6 +152,9 @@
   (know-signs)
   (skip-blanks stream)
   (if (peek-char nil stream nil nil) (mread stream nil) nil))
+
+(defun statement-in (text) (caddr (next-statement (make-string-input-stream (concatenate 'string text ";")))))
+(defmacro silently (&body body) `(let ((*standard-output* (make-broadcast-stream))) ,@body))
 
 (defun error-text () (string-trim '(#\space #\newline) (with-output-to-string (*standard-output*) ($errormsg))))
 
@@ -225,9 +231,8 @@
     (answer-with "Question" question)
     (let* ((request (read-request)) (answer (cadr request)) (statement nil))
       (unless (eq (car request) :|Answer|) (throw 'stopped 'stopped))
-      (let ((*standard-output* (make-broadcast-stream)))
-        (catch 'macsyma-quit (setq statement (next-statement (make-string-input-stream (concatenate 'string answer ";"))))))
-      (when statement (return (caddr statement))))))
+      (catch 'macsyma-quit (silently (setq statement (list (statement-in answer)))))
+      (when (car statement) (return (car statement))))))
 (defun text-of-parts (parts between)
   (with-output-to-string (text)
     (loop for (part . others) on parts
@@ -243,9 +248,8 @@
       (let ((text (name-of name)))
         (when (and (>= (length text) (length start)) (string= start text :end2 (length start)) (not (find #\space text))) (push text names))))))
 
-(defun symbol-named (name) (let ((stream (make-string-input-stream (concatenate 'string name ";")))) (caddr (mread stream nil))))
 (defun is-function (name)
-  (let ((symbol (symbol-named name)))
+  (let ((symbol (statement-in name)))
     (and (symbolp symbol)
          (or (fboundp symbol) (mfboundp symbol) (get symbol 'autoload) (get symbol 'mfexpr*)
              (get symbol 'noun) (mget symbol 'mexpr)))))
@@ -254,18 +258,17 @@
   (let ((given (cdr request)))
     (case (car request)
       (:|Input| (answer-input (car given) (cadr given)))
-      (:|Do| (let ((*standard-output* (make-broadcast-stream)))
-               (fault-in (lambda () (value-of (caddr (next-statement (make-string-input-stream (concatenate 'string (car given) ";")))))))))
+      (:|Do| (fault-in (lambda () (silently (value-of (statement-in (car given)))))))
       (:|Values|
        (answer-with "Values"
                     (lambda ()
                       (dolist (name given)
-                        (let ((symbol (symbol-named name)))
+                        (let ((symbol (statement-in name)))
                           (if (and (symbolp symbol) (boundp symbol)) (write-value (symbol-value symbol)) (write-quoted "None" #\|))
                           (write-char #\space *answers*))))))
       (:|Formula|
        (let ((formula nil))
-         (fault-in (lambda () (let ((*standard-output* (make-broadcast-stream))) (setq formula (formula-text (caddr (next-statement (make-string-input-stream (concatenate 'string (car given) ";")))))))))
+         (fault-in (lambda () (silently (setq formula (formula-text (statement-in (car given)))))))
          (if formula (answer-with "Formula" (lambda () (princ formula *answers*))) (answer-with "Formula"))))
       (:|Names| (apply 'answer-with "Names" (completions (car given))))
       (:|Functions| (apply 'answer-with "Functions" (remove-if-not 'is-function given)))
