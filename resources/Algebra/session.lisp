@@ -4,7 +4,7 @@
 ;   (Input N "x^2; y;")   evaluates statements, the first as input N: (Result N TREE), (Text N "code"), (Nothing N) or
 ;                         (Failed N "why") for each, (Question "text") where it wants an answer, and (Done) at the end
 ;   (Answer "positive")   to a question, or (Stop)
-;   (Do "x: 5") (Values "x" ...) (Names "plo") (Functions "f" ...) (Formula "x^2") (Folder "/home/me/") (Pictures "/tmp/mine")
+;   (Do "x: 5") (Values "x" ...) (Names "plo") (Defined) (Functions "f" ...) (Formula "x^2") (Folder "/home/me/") (Pictures "/tmp/mine")
 ;
 ; To try it: printf ':lisp (progn (load "session.lisp") (serve-session))\n(|Input| 1 "diff(sin(x)/x, x)")\n' | maxima --very-quiet
 (in-package :maxima)
@@ -31,6 +31,9 @@
       (cond ((stringp part) (write-quoted part #\")) ((functionp part) (funcall part)) (t (format *answers* "~d" part))))
     (write-char #\) *answers*)
     (end-answer)))
+; However many they are: Lisp hands 64 arguments to a function, and no more.
+(defun answer-with-texts (head texts)
+  (answer-with head (lambda () (dolist (text texts) (write-quoted text #\") (write-char #\space *answers*)))))
 
 (defun name-of (symbol) (coerce (print-invert-case (stripdollar (or (get symbol 'reversealias) symbol))) 'string))
 ; Names of maxima stand apart from those that mean something to the kernel: e is no number there, and E neither.
@@ -246,7 +249,7 @@
   (let ((names nil))
     (dolist (name (cdr (mfuncall '$apropos start)) (sort (remove-duplicates names :test 'string=) 'string<))
       (let ((text (name-of name)))
-        (when (and (>= (length text) (length start)) (string= start text :end2 (length start)) (not (find #\space text))) (push text names))))))
+        (when (and (>= (length text) (length start)) (string= start text :end2 (length start)) (every (lambda (c) (or (alphanumericp c) (find c "_%"))) text)) (push text names))))))
 
 (defun is-function (name)
   (let ((symbol (statement-in name)))
@@ -270,8 +273,10 @@
        (let ((formula nil))
          (fault-in (lambda () (silently (setq formula (formula-text (statement-in (car given)))))))
          (if formula (answer-with "Formula" (lambda () (princ formula *answers*))) (answer-with "Formula"))))
-      (:|Names| (apply 'answer-with "Names" (completions (car given))))
-      (:|Functions| (apply 'answer-with "Functions" (remove-if-not 'is-function given)))
+      (:|Names| (answer-with-texts "Names" (completions (car given))))
+      (:|Functions| (answer-with-texts "Functions" (remove-if-not 'is-function given)))
+      (:|Defined|
+       (answer-with-texts "Defined" (mapcar 'name-of (append (cdr $values) (mapcar 'caar (cdr $functions)) (cdr $arrays)))))
       (:|Folder| #+gcl (si::chdir (car given)) (setq *default-pathname-defaults* (pathname (car given))))
       (:|Pictures| (keep-pictures (car given))))))
 

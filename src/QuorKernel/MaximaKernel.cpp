@@ -21,6 +21,7 @@
 #include <iterator>
 #include <set>
 #include <span>
+#include <utility>
 
 namespace {
 
@@ -128,14 +129,33 @@ ExprRef convertForm(ExprObject const* call, EvaluationData&)
     }
 }
 
+ExprRef namesFrom(std::string_view request, std::vector<std::string> const& texts)
+{
+    const ExprRef names = runningKernel().ask(request, texts);
+    return names ? MakeListExpr(std::span<ExprRef const>(ArgumentsOf(names.get())))
+                 : ExprRef(SharedExprs().emptyList);
+}
+
 ExprRef completeName(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isString())
         return nullptr;
-    const ExprRef names = runningKernel().ask("Names", {call->text(1)});
-    Kernel::running().send("CompletionsListPacket",
-                           {names ? MakeListExpr(std::span<ExprRef const>(ArgumentsOf(names.get())))
-                                  : ExprRef(SharedExprs().emptyList)});
+    Kernel::running().send("CompletionsListPacket", {namesFrom("Names", {call->text(1)})});
+    return Symbol::Null;
+}
+
+// What shows as known in formulas. An entry is a context with the names defined, removed, and known in it.
+ExprRef sendKnownNames(ExprObject const*, EvaluationData&)
+{
+    Kernel& kernel = Kernel::running();
+    const bool isFirst = !std::exchange(kernel.hasSentNames, true);
+    const ExprRef global = MakeStringExpr("Global`"), system = MakeStringExpr("System`");
+    ExprObject const* const none = SharedExprs().emptyList;
+    std::vector<ExprRef> entries = {MakeListExpr(global, none, none, namesFrom("Defined", {}))};
+    if (isFirst)
+        entries.push_back(MakeListExpr(system, namesFrom("Names", {""})));
+    kernel.send(isFirst ? "SetKernelSymbolContexts" : "UpdateKernelSymbolContexts",
+                {global, MakeListExpr(global, system), MakeListExpr(std::span(entries))});
     return Symbol::Null;
 }
 
@@ -151,6 +171,7 @@ ExprRef goToNotebook(ExprObject const* call, EvaluationData&)
 
 constexpr FunctionRow rows[] = {
     {"BoxForm`ConvertForm", convertForm, true},
+    {"FrontEnd`Private`GetUpdatedSymbolContexts", sendKnownNames},
     {"FE`FC", completeName},
     {"FE`FlC", completeName},
     {"FE`SetEvaluationNotebookFileName", goToNotebook, true},
