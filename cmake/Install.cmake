@@ -1,7 +1,7 @@
 # cmake --install BUILD --prefix PLACE puts the program with all that it reads into PLACE/lib/quorvelline, commands into
 # PLACE/bin, and what the desktop must know into PLACE/share. Nothing there names the checkout.
 set(home lib/quorvelline)
-install(TARGETS quorvelline quorvelline-notebook QuorKernel MaximaKernel RUNTIME DESTINATION ${home} COMPONENT program)
+install(TARGETS quorvelline quorvelline-notebook QuorKernel RUNTIME DESTINATION ${home} COMPONENT program)
 install(DIRECTORY ${CMAKE_BINARY_DIR}/bin/SystemFiles ${CMAKE_BINARY_DIR}/bin/Documentation DESTINATION ${home}
         COMPONENT program)
 install(DIRECTORY ${CMAKE_SOURCE_DIR}/docs/ DESTINATION share/doc/quorvelline COMPONENT program)

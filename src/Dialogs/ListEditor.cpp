@@ -401,9 +401,9 @@ private:
     ExprRef freeName() const
     {
         const std::vector<Row> taken = rows();
-        String name(AlgebraSystem);
+        String name;
         const auto isName = [&](Row const& row) { return nameOf(*row.entry) == name; };
-        for (int number = 1; std::ranges::any_of(taken, isName); ++number)
+        for (int number = 1; number == 1 || std::ranges::any_of(taken, isName); ++number)
             name = String(u"Kernel " + std::u16string(String(number, 10).view()));
         return MakeStringExprFromUnicode(name);
     }

@@ -24,6 +24,7 @@
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
 #include "Options/KeywordTypes.h"
+#include "Options/KnownKernels.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/SheetDefinitions.h"
 #include "Options/Styles/StyleRules.h"
@@ -76,8 +77,7 @@ Font* enlargedByWindow(Font* font)
 bool isKnownKernel(char const* name)
 {
     constexpr std::string_view always[] = {"Automatic", "Local", "None"};
-    return std::ranges::count(always, name) > 0 ||
-           CellStyleSubValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames, name)->isList();
+    return std::ranges::count(always, name) > 0 || SettingsOfKernel(name);
 }
 
 // What the user has set for all notebooks of a kernel, laid over the style; null for nothing. One that he has
@@ -90,11 +90,9 @@ CellStyle* withOptionsOfKernel(CellStyle* style, char const* kernel)
             style = SetCellStyleBool(style, option, false);
         return style;
     }
-    const ExprRef options = kernel ? CellStyleSubValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames,
-                                                       kernel, "NotebookOptions")
-                                   : nullptr;
+    const ExprRef options = NotebookOptionsOfKernel(kernel);
     std::vector<ExprObject const*> rules;
-    for (int i = 1; options && options->isList() && i <= options->length(); ++i)
+    for (int i = 1; options && i <= options->length(); ++i)
         rules.push_back(options->part(i));
     return rules.empty() ? nullptr : ReadCellStyleFromExprs(rules, style);
 }

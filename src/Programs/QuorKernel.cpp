@@ -1,9 +1,12 @@
 // program QuorKernel on quorkernel
-// The stand-in kernel: started by the front end when no other kernel is installed, and by tests.
-#include "QuorKernel/Kernel.h"
+// The stand-in kernel: started by the front end when no other kernel is installed, and by tests. With -maxima
+// it speaks maxima's own language.
+#include "QuorKernel/MaximaKernel.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <span>
+#include <string_view>
 #include <sys/resource.h>
 
 namespace {
@@ -31,7 +34,10 @@ int main(int argumentCount, char** arguments)
         return 1;
     }
     const bool isConnected = SYConnect(link);
-    if (isConnected)
+    const std::span<char* const> words(arguments, std::size_t(argumentCount));
+    if (isConnected && std::ranges::find(words, std::string_view("-maxima")) != words.end())
+        MaximaKernel(environment, link).run();
+    else if (isConnected)
         Kernel(environment, link).run();
     else
         std::fprintf(stderr, "QuorKernel: %s\n", SYErrorMessage(link));

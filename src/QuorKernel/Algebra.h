@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Expressions/Evaluator.h"
+#include "Foundation/System/AlgebraProgram.h"
 #include "QuorKernel/AlgebraProcess.h"
 
 #include <string>
@@ -25,7 +26,7 @@ private:
     ExprRef answerTo(ExprObject const* expression);
     ExprRef answerOfUser(ExprObject const* question);
 
-    bool const isThere = AlgebraProcess::isInstalled();
+    bool const isThere = IsAlgebraInstalled();
     AlgebraProcess process;
     int chosen = 0;
 };

@@ -4,24 +4,15 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
-#include "Synaptor/Peers/Descriptor.h"
+#include "QuorKernel/MaximaProcess.h"
 
 #include <functional>
-#include <string>
-#include <sys/types.h>
 
 class AlgebraProcess
 {
 public:
-    AlgebraProcess() = default;
-    ~AlgebraProcess() { end(); }
-    AlgebraProcess(AlgebraProcess const&) = delete;
-
-    static bool isInstalled();
-
     // It takes a moment to start, so it is started before somebody needs it.
-    void start();
-    void end();
+    void start() { maxima.start(); }
 
     // Value[…], Question[…] or Message[…]; null when the process has ended, or takes more memory than it may.
     // While the answer is on its way `wait` is called, which may throw: then the process ends.
@@ -29,9 +20,7 @@ public:
                 std::function<void()> const& wait);
 
 private:
-    bool send(std::string_view text);
     ExprRef receive(std::function<void()> const& wait);
 
-    pid_t process = -1;
-    Descriptor input, output;
+    MaximaProcess maxima{{"engine.lisp", "serve", "engine"}};
 };

@@ -9,6 +9,7 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/MaximaNotation.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/SchoolNotation.h"
 #include "Synaptor/NumberText.h"
@@ -85,7 +86,9 @@ struct TextPieces
     bool showsQuotes;
 
     Piece token(std::string_view text) const { return std::string(text); }
-    Piece symbol(std::string_view name) const { return token(name); }
+    Piece symbol(std::string_view name) const { return token(WithoutMaximaContext(name)); }
+    Piece number(std::string_view digits) const { return token(digits); }
+    Piece separator(MaximaForm const& form) const { return separator(form.sign); }
     Piece separator(std::string_view token) const
     {
         return token == "," ? ", " : " " + std::string(token) + " ";
@@ -105,9 +108,34 @@ struct TextPieces
     Piece quotient(Piece numerator, Piece denominator) const { return numerator + "/" + denominator; }
     Piece power(Piece base, Piece exponent) const { return base + "^" + exponent; }
     Piece displayed(ExprObject const*) const { return {}; }
+    Piece notation(ExprObject const*) const { return {}; }
     static constexpr bool writesAsBooks = false;
     Piece meaning(Piece piece, ExprObject const*) const { return piece; }
     static bool isSomething(Piece const& piece) { return !piece.empty(); }
+};
+
+// As maxima reads it. Signs of their own are for products, quotients and powers that may be those of
+// matrices.
+struct MaximaPieces : TextPieces
+{
+    bool areOfMatrices;
+
+    // In a result it has been worked out as far as it can be.
+    Piece symbol(std::string_view name) const
+    {
+        return !areOfMatrices && name == "Maxima`derivative_of" ? "'diff" : TextPieces::symbol(name);
+    }
+    Piece number(std::string_view digits) const { return NumberInMaxima(digits); }
+    Piece timesSign() const { return sign("*", u"⋅"); }
+    Piece quotient(Piece numerator, Piece denominator) const
+    {
+        return numerator + sign("/", u"÷") + denominator;
+    }
+    Piece power(Piece base, Piece exponent) const { return base + sign("^", u"↑") + exponent; }
+    std::string sign(char const* ofNumbers, std::u16string_view ofMatrices) const
+    {
+        return areOfMatrices ? UnicodeToLinkText(ofMatrices) : ofNumbers;
+    }
 };
 
 struct BoxPieces
@@ -115,8 +143,13 @@ struct BoxPieces
     using Piece = ExprRef;
 
     Piece token(std::string_view text) const { return MakeStringExpr(text); }
-    Piece symbol(std::string_view name) const { return token(SignOfName(name)); }
+    Piece symbol(std::string_view name) const
+    {
+        return token(name.starts_with(MaximaContext) ? SignOfMaximaName(name) : SignOfName(name));
+    }
+    Piece number(std::string_view digits) const { return token(digits); }
     Piece separator(std::string_view token) const { return MakeStringExpr(token); }
+    Piece separator(MaximaForm const& form) const { return MakeStringExprFromUnicode(form.signInBooks); }
     Piece string(char const* text) const { return MakeStringExpr(quoted(text)); }
     Piece row(std::vector<Piece> pieces) const
     {
@@ -139,11 +172,14 @@ struct BoxPieces
         if (expression->isCallOf("C", 1) && expression->part(1)->isMachineInteger())
             return meaning(MakeFunctionExpr("SubscriptBox", token("c"), MakeBoxes(expression->part(1))),
                            expression);
+        if (ExprRef box = MakeMaximaBox(expression, MakeBoxes))
+            return box;
         if (expression->isCallOf("Abs", 1))
             return meaning(row({token("|"), MakeBoxes(expression->part(1)), token("|")}), expression);
         return expression->isCallOf("Sqrt", 1) ? MakeFunctionExpr("SqrtBox", MakeBoxes(expression->part(1)))
                                                : MakeDisplayedBox(expression, MakeBoxes);
     }
+    Piece notation(ExprObject const* expression) const { return MakeMaximaNotation(expression, MakeBoxes); }
     static constexpr bool writesAsBooks = true;
     // What looks like something else keeps what it means.
     Piece meaning(Piece piece, ExprObject const* expression) const
@@ -193,13 +229,17 @@ private:
             text = {marked, std::size_t(WriteRealText(number->realValue(), PrecisionMark::Always, marked))};
         if (withoutMinus)
             text.remove_prefix(1);
-        return this->token(text);
+        return this->number(text);
     }
 
     Piece writeCompound(ExprObject const* expression, int needed)
     {
         if (Piece box = this->displayed(expression); Pieces::isSomething(box))
             return box;
+        if (Piece box = this->notation(expression); Pieces::isSomething(box))
+            return enclose(box, precedenceOf("*"), needed);
+        if (const std::optional<MaximaForm> form = MaximaFormOf(expression))
+            return writeInMaxima(*form, expression, needed);
         if (expression->isList())
             return this->row({this->token("{"), writeArguments(expression), this->token("}")});
         if (expression->length() > 1) {
@@ -219,6 +259,26 @@ private:
                 return writePart(expression);
         }
         return writeRareOperator(expression, needed);
+    }
+
+    Piece writeInMaxima(MaximaForm const& form, ExprObject const* expression, int needed)
+    {
+        const int precedence = form.bindsLike ? precedenceOf(form.bindsLike) : insideBrackets;
+        Row pieces;
+        const bool isIndexed = form.name == MaximaForm::Name::FirstPart;
+        if (form.name != MaximaForm::Name::None)
+            pieces.push_back(
+                write(isIndexed ? expression->part(1) : expression->head(), precedenceOf("^") + 1));
+        if (!form.open.empty())
+            pieces.push_back(this->token(form.open));
+        for (int i = isIndexed ? 2 : 1; i <= expression->length(); ++i) {
+            if (i > (isIndexed ? 2 : 1))
+                pieces.push_back(this->separator(form));
+            pieces.push_back(write(expression->part(i), form.bindsLike ? precedence + 1 : insideBrackets));
+        }
+        if (!form.close.empty())
+            pieces.push_back(this->token(form.close));
+        return enclose(this->row(std::move(pieces)), precedence, form.bindsLike ? needed : insideBrackets);
     }
 
     Piece writeRareOperator(ExprObject const* expression, int needed)
@@ -390,4 +450,9 @@ ExprRef MakeBoxes(ExprObject const* expression)
 std::string WriteForm(ExprObject const* expression, ExprObject const* form)
 {
     return FormWriter(TextPieces{form != BuiltinSymbol(Symbol::OutputForm)}).write(expression);
+}
+
+std::string WriteMaxima(ExprObject const* expression, bool mayHoldMatrices)
+{
+    return FormWriter(MaximaPieces{{true}, mayHoldMatrices}).write(expression);
 }

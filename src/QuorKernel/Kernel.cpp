@@ -90,7 +90,7 @@ Kernel& Kernel::running()
 void Kernel::run()
 {
     try {
-        algebra.start();
+        startAlgebra();
         sendPrompt();
         for (;;) {
             serveNextPacket();

@@ -28,7 +28,7 @@ public:
     using Clock = std::chrono::steady_clock;
 
     Kernel(SYEnvironment* environment, SYLink* mainLink);
-    ~Kernel();
+    virtual ~Kernel();
     Kernel(Kernel const&) = delete;
     static Kernel& running();
 
@@ -85,6 +85,17 @@ public:
     // New symbols stand in it; those of Global` are written without it.
     std::string currentContext = "Global`";
 
+protected:
+    // What a kernel for another language does otherwise.
+    virtual void startAlgebra() { algebra.start(); }
+    virtual void enterExpression(ExprObject const* content);
+    virtual void enterText(ExprObject const* content);
+    virtual void evaluateAndReturn(ExprObject const* content);
+
+    void sendPrompt();
+    void reportUpdates();
+    std::vector<ExprRef> outputs;
+
 private:
     friend class TimeLimit;
     static constexpr unsigned StepsBetweenLooks = 1000;
@@ -100,18 +111,13 @@ private:
     ExprRef waitForPacket();
     ExprRef waitForAnswer();
     void dispatch(ExprObject const* packet);
-    void enterExpression(ExprObject const* content);
-    void enterText(ExprObject const* content);
     void enterAndReturn(ExprObject const* content);
-    void evaluateAndReturn(ExprObject const* content);
 
     ExprRef evaluate(ExprObject const* expression);
     void answerInputs(std::function<std::vector<ExprRef>()> const& read);
     void answerInput(ExprObject const* input);
     ExprRef remarked(std::function<ExprRef()> const& work);
     void sendResult(ExprObject const* value);
-    void sendPrompt();
-    void reportUpdates();
 
     // Interruptions.
     static void receiveMessage(SYLink* link, int code, int argument);
@@ -126,7 +132,6 @@ private:
     SYLink* listening[2] = {}; // for them, until the front end has connected
     SYLink* answering;         // where the packet came from that is being served
 
-    std::vector<ExprRef> outputs;
     int dialogDepth = 0;
     bool isDialogOver = false;
     bool isEvaluating = false;

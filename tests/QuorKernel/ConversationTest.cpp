@@ -1,6 +1,7 @@
 #include "KernelProcess.h"
 #include "Support/Fixtures.h"
 
+#include <cstdlib>
 #include <sstream>
 
 // Each line of a fixture is an input, or a whole packet behind ">". The dump shows what the kernel answers.
@@ -9,7 +10,11 @@ class ConversationFixture : public testing::TestWithParam<std::filesystem::path>
 
 TEST_P(ConversationFixture, GoesAsBefore)
 {
-    test::KernelProcess kernel;
+    const bool isInMaxima = GetParam().extension() == ".maxima";
+    if (isInMaxima)
+        ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    test::KernelProcess kernel(isInMaxima ? "-maxima" : "");
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
     std::string dump = kernel.receiveUntil("InputNamePacket");
     std::istringstream inputs(test::readFile(GetParam()));
     for (std::string input; std::getline(inputs, input);) {
@@ -28,3 +33,5 @@ TEST_P(ConversationFixture, GoesAsBefore)
 
 INSTANTIATE_TEST_SUITE_P(QuorKernel, ConversationFixture,
                          testing::ValuesIn(test::fixtures("QuorKernel", ".input")), test::fixtureName);
+INSTANTIATE_TEST_SUITE_P(InMaxima, ConversationFixture,
+                         testing::ValuesIn(test::fixtures("QuorKernel", ".maxima")), test::fixtureName);

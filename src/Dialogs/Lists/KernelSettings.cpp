@@ -216,11 +216,8 @@ private:
 
 ExprRef NewKernelEntry(ExprRef const& name)
 {
-    ExprRef settings = WithSetting(MakeListExpr(std::span<ExprRef>()), OptionsOfNotebooks,
-                                   ParseStringToExpr(OptionsForCalls));
-    if (std::string_view(name->text()) == AlgebraSystem)
-        settings = WithSetting(settings, "Executable", MakeStringExpr("MaximaKernel"));
-    return MakeRuleExpr(name, settings);
+    return MakeRuleExpr(name, WithSetting(MakeListExpr(std::span<ExprRef>()), OptionsOfNotebooks,
+                                          ParseStringToExpr(OptionsForCalls)));
 }
 
 ExprRef RunEditKernelDialog(ExprRef const& entry, std::span<ExprRef const> others)

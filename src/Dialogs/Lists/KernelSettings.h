@@ -5,8 +5,6 @@
 
 #include <span>
 
-// The one that everybody can have: its program comes along, and hands what it gets to maxima.
-inline constexpr char AlgebraSystem[] = "Maxima";
 // What a kernel that is new begins with: most have another language than this program.
 ExprRef NewKernelEntry(ExprRef const& name);
 // The entry of EvaluatorNames with what the user has changed in it; null when he has given up. No two may

@@ -7,6 +7,7 @@
 #include "Kernels/KernelTask.h"
 #include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KnownKernels.h"
 #include "Resources/FileNameExpressions.h"
 #include "Resources/FileNameTokens.h"
 #include "Resources/TextResources.h"
@@ -34,14 +35,8 @@ bool isTrue(ExprObject const& value)
     return textOf(value) == "True";
 }
 
-ExprObject const* evaluatorNames(CellStyle const* style)
+void addEvaluators(ExprObject const* list, std::vector<EvaluatorConfig>& evaluators)
 {
-    return CellStyleOptionValue(style, CommandOrOption::EvaluatorNames)->written();
-}
-
-void addEvaluators(CellStyle const* style, std::vector<EvaluatorConfig>& evaluators)
-{
-    ExprObject const* const list = evaluatorNames(style);
     for (int i = 1; list && list->isList() && i <= list->length(); ++i) {
         if (!list->part(i)->isRule())
             continue;
@@ -55,10 +50,12 @@ void addEvaluators(CellStyle const* style, std::vector<EvaluatorConfig>& evaluat
 std::vector<EvaluatorConfig> ownEvaluators()
 {
     std::vector<EvaluatorConfig> evaluators;
-    addEvaluators(GetGlobalCellStyle(), evaluators);
+    addEvaluators(CellStyleOptionValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames)->written(),
+                  evaluators);
     const EvaluatorConfig usual;
     if (std::ranges::find(evaluators, usual.name, &EvaluatorConfig::name) == evaluators.end())
         evaluators.push_back(usual);
+    addEvaluators(KnownKernels().get(), evaluators);
     return evaluators;
 }
 
@@ -203,10 +200,13 @@ std::string EvaluatorConfig::command() const
 std::vector<EvaluatorConfig> EvaluatorsFor(LivePlace const& place)
 {
     std::vector<EvaluatorConfig> evaluators;
+    const auto addOf = [&evaluators](CellStyle const* style) {
+        addEvaluators(CellStyleOptionValue(style, CommandOrOption::EvaluatorNames)->written(), evaluators);
+    };
     if (place.cell)
-        addEvaluators(place.cell->style(), evaluators);
+        addOf(place.cell->style());
     if (place.notebook)
-        addEvaluators(place.notebook->style(), evaluators);
+        addOf(place.notebook->style());
     for (EvaluatorConfig& config : ownEvaluators())
         if (std::ranges::find(evaluators, config.name, &EvaluatorConfig::name) == evaluators.end())
             evaluators.push_back(std::move(config));

@@ -21,8 +21,8 @@
 #include "Kernels/Queue/FormulasInText.h"
 #include "Kernels/SyntaxErrors.h"
 #include "Kernels/Traffic.h"
-#include "Options/CommandNumbers.h"
 #include "Options/GlobalStyles.h"
+#include "Options/KnownKernels.h"
 #include "Options/StyleOptionNumbers.h"
 
 #include <algorithm>
@@ -68,9 +68,7 @@ std::optional<std::u16string> textOf(CellScope const& scope)
 // characters, if it holds nothing else.
 std::optional<std::u16string> charactersOf(Cell& cell, Kernel const& kernel)
 {
-    const ExprRef ofNotebooks = CellStyleSubValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames,
-                                                  kernel.name, "NotebookOptions");
-    if (!ofNotebooks->isList() ||
+    if (!NotebookOptionsOfKernel(kernel.name) ||
         CellType(GetStyleDefaultFormatType(cell.style(), false).kind) != CellType::Text)
         return std::nullopt;
     const std::unique_ptr<CellContent> text = ContentInForm(cell, CellType::Text);

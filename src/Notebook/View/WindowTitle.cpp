@@ -12,10 +12,10 @@
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/CellStyle.h"
-#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/GlobalStyles.h"
 #include "Options/KeywordTypes.h"
+#include "Options/KnownKernels.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/TextResources.h"
 
@@ -49,13 +49,7 @@ bool followsFile(std::string_view title)
 // Any other name that a stranger gives could speak for his notebook.
 bool isKernelOfUser(std::string_view name)
 {
-    ExprObject const* const kernels =
-        CellStyleOptionValue(GetGlobalCellStyle(), CommandOrOption::EvaluatorNames)->written();
-    for (int i = 1; kernels && kernels->isList() && i <= kernels->length(); ++i)
-        if (char const* const known = kernels->part(i)->isRule() ? kernels->part(i)->text(1) : nullptr)
-            if (known == name)
-                return true;
-    return false;
+    return SettingsOfKernel(std::string(name).c_str()) != nullptr;
 }
 
 }

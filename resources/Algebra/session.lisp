@@ -1,0 +1,292 @@
+; Maxima's own language, for notebooks that are written in it. It reads a request, a list, and answers it between the
+; characters 1 and 2. What else it writes is printed.
+;
+;   (Input N "x^2; y;")   evaluates statements, the first as input N: (Result N TREE), (Text N "code"), (Nothing N) or
+;                         (Failed N "why") for each, (Question "text") where it wants an answer, and (Done) at the end
+;   (Answer "positive")   to a question, or (Stop)
+;   (Do "x: 5") (Values "x" ...) (Names "plo") (Defined) (Functions "f" ...) (Formula "x^2") (Folder "/home/me/") (Pictures "/tmp/mine")
+;
+; To try it: printf ':lisp (progn (load "session.lisp") (serve-session))\n(|Input| 1 "diff(sin(x)/x, x)")\n' | maxima --very-quiet
+(in-package :maxima)
+
+(defvar *answers* (or (ignore-errors (open "/dev/stdout" :direction :output :if-exists :append)) *standard-output*))
+(defun begin-answer () (finish-output *standard-output*) (write-char (code-char 1) *answers*))
+(defun end-answer () (write-char (code-char 2) *answers*) (finish-output *answers*))
+
+; Trees, as the kernel reads them.
+
+(defun quoted (text mark)
+  (with-output-to-string (quoted)
+    (write-char mark quoted)
+    (loop for c across text do (when (or (char= c mark) (char= c #\\)) (write-char #\\ quoted)) (write-char c quoted))
+    (write-char mark quoted)))
+(defun write-quoted (text mark) (princ (quoted text mark) *answers*))
+(defvar *is-running* nil "Whether the user can stop it here.")
+(defun answer-with (head &rest parts)
+  (let ((*is-running* nil))
+    (begin-answer)
+    (format *answers* "(|~a|" head)
+    (dolist (part parts)
+      (write-char #\space *answers*)
+      (cond ((stringp part) (write-quoted part #\")) ((functionp part) (funcall part)) (t (format *answers* "~d" part))))
+    (write-char #\) *answers*)
+    (end-answer)))
+; However many they are: Lisp hands 64 arguments to a function, and no more.
+(defun answer-with-texts (head texts)
+  (answer-with head (lambda () (dolist (text texts) (write-quoted text #\") (write-char #\space *answers*)))))
+
+(defun name-of (symbol) (coerce (print-invert-case (stripdollar (or (get symbol 'reversealias) symbol))) 'string))
+; Names of maxima stand apart from those that mean something to the kernel: e is no number there, and E neither.
+(defun kernel-name (name) (quoted (concatenate 'string "Maxima`" name) #\|))
+; Long results hold few names, thousands of times.
+(defun kernel-name-of (symbol) (or (get symbol 'kernel-name) (setf (get symbol 'kernel-name) (kernel-name (name-of symbol)))))
+(defun write-call (head parts)
+  (write-char #\( *answers*)
+  (if (functionp head) (funcall head) (princ head *answers*))
+  (dolist (part parts) (write-char #\space *answers*) (write-formula part))
+  (write-char #\) *answers*))
+
+(defun write-real (number)
+  (let* ((text (coerce (mstring number) 'string)) (b (position #\b text)) (digits (if b $fpprec 0)))
+    (cond ((and b (find #\. text))
+           (format *answers* "(|Real| \"~a`~d~:[*^~a~;~]\")" (subseq text 0 b) digits (string= (subseq text (1+ b)) "0") (subseq text (1+ b))))
+          ((find #\. text) (format *answers* "~,,,,,,'eE" number))
+          (t (princ (kernel-name text) *answers*)))))
+
+(defparameter *operators*
+  '((mequal "=") (mnotequal "#") (mgreaterp ">") (mlessp "<") (mgeqp ">=") (mleqp "<=") (mand "and") (mor "or") (mnot "not")
+    (mnctimes ".") (mdefine ":=") (mlist "[") ($set "{") (marrow "->")))
+(defparameter *own-heads*
+  '((mplus "|Plus|") (mtimes "|Times|") (mexpt "|Power|") (|$⋅| "|Times|") (|$×| "|Times|") (|$↑| "|Power|") (mfactorial "|Factorial|") (%sqrt "|Sqrt|")))
+; What is a program, and shows as one.
+(defparameter *code* '(mncexpt msetq mcond %mcond mdo mdoin mprog mprogn lambda mquote mdefmacro mlabel text mlabox mbox))
+
+(defun write-formula (x)
+  (cond ((integerp x) (princ x *answers*))
+        ((stringp x) (write-quoted x #\"))
+        ((symbolp x) (princ (cond ((eq x t) "|Maxima`true|") (x (kernel-name-of x)) (t "|Maxima`false|")) *answers*))
+        ((or (atom x) (eq (caar x) 'bigfloat)) (write-real x))
+        (t (write-compound (caar x) (cdr x) (cdar x)))))
+
+(defun write-compound (operator parts marks)
+  (let ((sign (assoc operator *operators*)) (own (assoc operator *own-heads*)))
+    (cond ((member operator *code*) (throw 'code nil))
+          ((member 'array marks) (write-call "|Maxima`@|" (cons operator parts)))
+          (own (write-call (cadr own) parts))
+          (sign (write-call (kernel-name (cadr sign)) parts))
+          ((eq operator 'mminus) (if (integerp (car parts)) (write-formula (- (car parts))) (write-call "|Times|" (cons -1 parts))))
+          ((member operator '(mquotient rat |$÷|))
+           (format *answers* "(|Times| ") (write-formula (car parts)) (format *answers* " (|Power| ") (write-formula (cadr parts)) (format *answers* " -1))"))
+          ((eq operator 'mqapply) (write-call (lambda () (write-formula (car parts))) (cdr parts)))
+          ((not (symbolp operator)) (throw 'code nil))
+          ((member operator '(%derivative %integrate %sum %product %limit %at))
+           (write-call (kernel-name (concatenate 'string "'" (if (eq operator '%derivative) "diff" (name-of operator)))) parts))
+          (t (write-call (kernel-name-of operator) parts)))))
+
+; The text of the tree; nil for code.
+(defun formula-text (value)
+  (catch 'code
+    (with-output-to-string (text) (let ((*answers* text)) (write-formula (nformat-all value))))))
+
+; Values for controls, which know numbers, texts, lists, and what is true.
+(defun write-value (value)
+  (cond ((eq value t) (format *answers* "|True|"))
+        ((null value) (format *answers* "|False|"))
+        ((and (consp value) (eq (caar value) 'rat)) (write-real ($float value)))
+        ((and (consp value) (eq (caar value) 'mlist))
+         (format *answers* "(|List|") (dolist (part (cdr value)) (write-char #\space *answers*) (write-value part)) (write-char #\) *answers*))
+        (t (let ((text (formula-text value))) (if text (princ text *answers*) (write-quoted (coerce (mstring value) 'string) #\"))))))
+
+; In formulas of two dimensions a product of matrices is the product of matrices, and A to the -1 the inverse. Their texts
+; have signs of their own for that, which are written as others are.
+
+(defun is-array (value) (and (consp value) (member (caar value) '(mlist $matrix))))
+(defun |$⋅| (a b) (if (and (is-array a) (is-array b)) (ncmul2 a b) (mul a b)))
+(defun |$↑| (base exponent)
+  (cond (($matrixp base) (simplifya (list '(mncexpt) base exponent) nil))
+        ((and (is-array base) (eql exponent 2)) (ncmul2 base base))
+        (t (power base exponent))))
+(defun |$×| (a b)
+  (if (and ($listp a) ($listp b) (= (length a) (length b) 4))
+      (destructuring-bind ((a1 a2 a3) (b1 b2 b3)) (list (cdr a) (cdr b))
+        (list '(mlist simp) (sub (mul a2 b3) (mul a3 b2)) (sub (mul a3 b1) (mul a1 b3)) (sub (mul a1 b2) (mul a2 b1))))
+      (|$⋅| a b)))
+(defun $in_bars (x)
+  (cond (($matrixp x) (if (cddadr x) (mfuncall '$determinant x) ($in_bars (cons '(mlist) (mapcar 'cadr (cdr x))))))
+        (($listp x) (power (addn (mapcar (lambda (part) (power (if (among '$%i part) (mfuncall '$cabs part) part) 2)) (cdr x)) nil) '((rat simp) 1 2)))
+        (t (mfuncall '$abs x))))
+; dy/dx of a letter without a value is that of an unknown function.
+(defun $derivative_of (y x n)
+  (if (and (symbolp y) (not (eq y x)) (null (mget y 'depends))) (list '(%derivative simp) y x n) (mfuncall '$diff y x n)))
+(defun |$÷| (a b) (|$⋅| a (|$↑| b -1)))
+(defun $cross_product (a b) (|$×| a b))
+; Who forgets everything by kill(all) still has them.
+(defun know-signs ()
+  (unless (get '|$⋅| 'led)
+    (loop for (sign own other left right) in '(("⋅" |$⋅| mtimes 120 120) ("×" |$×| mtimes 120 120) ("÷" |$÷| mquotient 120 120) ("↑" |$↑| mexpt 140 139))
+          do (mfuncall '$infix sign left right)
+             (dolist (property '(grind lbp rbp)) (let ((value (get other property))) (when value (setf (get own property) value)))))))
+
+; Plots become files, which the kernel shows.
+(defvar *picture* nil)
+(defvar *user-gr-default-options* nil)
+(defun keep-pictures (name)
+  (setq *picture* (concatenate 'string name ".pdf")
+        *user-gr-default-options* (list (list '(mequal) '$terminal '$pdfcairo) (list '(mequal) '$file_name name)))
+  (mfuncall '$set_plot_option (list '(mlist) '$pdf_file *picture*)))
+
+; Statements.
+
+(defvar *label* 0)
+#+gcl (defun si::terminal-interrupt (correctable) (declare (ignore correctable)) (when *is-running* (throw 'stopped 'stopped)))
+
+(defun skip-comment (stream)
+  (read-char stream)
+  (loop for last = #\space then c for c = (read-char stream nil nil)
+        until (or (null c) (and (char= last #\*) (char= c #\/)))
+        do (when (and (char= last #\/) (char= c #\*)) (skip-comment stream) (setq c #\space))))
+(defun skip-blanks (stream)
+  (loop
+    (let ((c (read-char stream nil nil)))
+      (cond ((null c) (return))
+            ((and (char= c #\/) (eql (peek-char nil stream nil nil) #\*)) (skip-comment stream))
+            ((not (member c '(#\space #\tab #\newline #\return #\; #\$))) (unread-char c stream) (return))))))
+(defun next-statement (stream)
+  (know-signs)
+  (skip-blanks stream)
+  (if (peek-char nil stream nil nil) (mread stream nil) nil))
+
+(defun statement-in (text) (caddr (next-statement (make-string-input-stream (concatenate 'string text ";")))))
+(defmacro silently (&body body) `(let ((*standard-output* (make-broadcast-stream))) ,@body))
+
+(defun error-text () (string-trim '(#\space #\newline) (with-output-to-string (*standard-output*) ($errormsg))))
+
+(defun value-of (form) (let (($errormsg nil)) (meval* form)))
+
+; A Greek letter looks like a factor, where it begins a name.
+(defun symbols-in (form) (if (atom form) (and form (symbolp form) (list form)) (append (symbols-in (car form)) (symbols-in (cdr form)))))
+(defun remark-on-names (form)
+  (let ((symbols (remove-duplicates (symbols-in form))))
+    (dolist (symbol symbols)
+      (let ((name (symbol-name symbol)))
+        (when (and (> (length name) 3) (<= #xce (char-code (char name 1)) #xcf))
+          (let ((rest (find-symbol (concatenate 'string "$" (subseq name 3)) :maxima)) (written (name-of symbol)))
+            (when (and rest (or (member rest symbols) (boundp rest)))
+              (answer-with "Remark" (format nil "~a is a name of its own. The product is ~a*~a." written (subseq written 0 2) (subseq written 2))))))))))
+
+; Out[7] and In[7], as the labels have them.
+(defun with-labels (form)
+  (cond ((atom form) form)
+        ((and (consp (car form)) (member (caar form) '(|$Out| |$In|)) (member 'array (cdar form)) (integerp (cadr form)))
+         (intern (format nil "$%~a~d" (if (eq (caar form) '|$In|) "I" "O") (cadr form)) :maxima))
+        (t (cons (with-labels (car form)) (with-labels (cdr form))))))
+
+(defun answer-statement (statement)
+  (remark-on-names (caddr statement))
+  (let* ((shows (eq (caar statement) 'displayinput)) (form (with-labels (caddr statement))) (label *label*) (value nil))
+    (setq $linenum label)
+    (set (makelabel $inchar) form)
+    (setq $__ form value (value-of form) $% value $_ form)
+    (setq $linenum label)
+    (set (makelabel $outchar) value)
+    (let ((text (and shows (formula-text value))))
+      (cond ((and *picture* (or (probe-file *picture*) (and ($listp value) (equal (car (last value)) *picture*)))) (answer-with "Picture" label))
+            ((not shows) (answer-with "Nothing" label))
+            (text (answer-with "Result" label (lambda () (princ text *answers*))))
+            (t (answer-with "Text" label (coerce (mstring value) 'string)))))))
+
+; What went wrong while that was done: nil for nothing, stopped, or a text.
+(defun fault-in (work)
+  (let* ((errcatch (cons bindlist loclist)) (reason 'failed) (*is-running* t)
+         (thrown (catch 'stopped
+                   (catch 'macsyma-quit
+                     (handler-case (progn (funcall work) (setq reason nil))
+                       (maxima-$error () (setq reason (error-text)))
+                       (error (condition) (setq reason (princ-to-string condition))))))))
+    (declare (special errcatch))
+    (when reason (errlfun1 errcatch))
+    (if (eq thrown 'stopped) thrown reason)))
+
+; Behind the first line maxima repeats the code.
+(defun first-line (said)
+  (let ((text (string-left-trim '(#\newline #\space) said))) (subseq text 0 (position #\newline text))))
+
+; Of one that can't be read, the rest can't either.
+(defun answer-input (label text)
+  (let ((stream (make-string-input-stream (concatenate 'string text (string #\newline) ";"))) (statement t) (fault nil))
+    (setq *label* label)
+    (loop
+      (let* ((said (make-string-output-stream))
+             (syntax (let ((*standard-output* said)) (fault-in (lambda () (setq statement (next-statement stream)))))))
+        (when (and (null syntax) (null statement)) (return))
+        (setq fault (if syntax (first-line (get-output-stream-string said)) (fault-in (lambda () (answer-statement statement)))))
+        (when fault (answer-with (if (eq fault 'stopped) "Stopped" "Failed") *label* (if (stringp fault) fault "")))
+        (incf *label*)
+        (when fault (return))))
+    (setq $linenum *label*)
+    (answer-with "Done")))
+
+(defun read-request ()
+  (let ((*package* (find-package :keyword)) (*is-running* nil)) (read *standard-input* nil '(:|End|))))
+
+(defun user-answer (question)
+  (loop
+    (answer-with "Question" question)
+    (let* ((request (read-request)) (answer (cadr request)) (statement nil))
+      (unless (eq (car request) :|Answer|) (throw 'stopped 'stopped))
+      (catch 'macsyma-quit (silently (setq statement (list (statement-in answer)))))
+      (when (car statement) (return (car statement))))))
+(defun text-of-parts (parts between)
+  (with-output-to-string (text)
+    (loop for (part . others) on parts
+          do (princ (if (stringp part) part (coerce (mstring part) 'string)) text) (when others (princ between text)))))
+(defun retrieve (message flag &optional print)
+  (declare (ignore flag print))
+  (user-answer (text-of-parts (if (and (consp message) (eq (caar message) 'mtext)) (cdr message) (list message)) "")))
+(defun $readonly (&rest parts) (user-answer (text-of-parts parts " ")))
+
+(defun completions (start)
+  (let ((names nil))
+    (dolist (name (cdr (mfuncall '$apropos start)) (sort (remove-duplicates names :test 'string=) 'string<))
+      (let ((text (name-of name)))
+        (when (and (>= (length text) (length start)) (string= start text :end2 (length start)) (every (lambda (c) (or (alphanumericp c) (find c "_%"))) text)) (push text names))))))
+
+(defun is-function (name)
+  (let ((symbol (statement-in name)))
+    (and (symbolp symbol)
+         (or (fboundp symbol) (mfboundp symbol) (get symbol 'autoload) (get symbol 'mfexpr*)
+             (get symbol 'noun) (mget symbol 'mexpr)))))
+
+(defun answer-request (request)
+  (let ((given (cdr request)))
+    (case (car request)
+      (:|Input| (answer-input (car given) (cadr given)))
+      (:|Do| (fault-in (lambda () (silently (value-of (statement-in (car given)))))))
+      (:|Values|
+       (answer-with "Values"
+                    (lambda ()
+                      (dolist (name given)
+                        (let ((symbol (statement-in name)))
+                          (if (and (symbolp symbol) (boundp symbol)) (write-value (symbol-value symbol)) (write-quoted "None" #\|))
+                          (write-char #\space *answers*))))))
+      (:|Formula|
+       (let ((formula nil))
+         (fault-in (lambda () (silently (setq formula (formula-text (statement-in (car given)))))))
+         (if formula (answer-with "Formula" (lambda () (princ formula *answers*))) (answer-with "Formula"))))
+      (:|Names| (answer-with-texts "Names" (completions (car given))))
+      (:|Functions| (answer-with-texts "Functions" (remove-if-not 'is-function given)))
+      (:|Defined|
+       (answer-with-texts "Defined" (mapcar 'name-of (append (cdr $values) (mapcar 'caar (cdr $functions)) (cdr $arrays)))))
+      (:|Folder| #+gcl (si::chdir (car given)) (setq *default-pathname-defaults* (pathname (car given))))
+      (:|Pictures| (keep-pictures (car given))))))
+
+(defun serve-session ()
+  #+gcl (setq compiler::*suppress-compiler-notes* t compiler::*suppress-compiler-warnings* t)
+  (setq $display2d nil $ratprint nil $linel 100000)
+  (loop
+    (let ((request (read-request)))
+      (when (eq (car request) :|End|) (return))
+      (let ((fault (fault-in (lambda () (answer-request request)))))
+        (when fault
+          (answer-with "Failed" *label* (if (stringp fault) fault ""))
+          (when (eq (car request) :|Input|) (answer-with "Done")))))))

@@ -1,0 +1,494 @@
+#include "QuorKernel/MaximaKernel.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
+#include "Foundation/Text/UTF8.h"
+#include "QuorKernel/FormWriter.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/InputReader.h"
+#include "QuorKernel/LispTrees.h"
+#include "QuorKernel/MaximaNotation.h"
+#include "QuorKernel/MaximaReader.h"
+#include "QuorKernel/SymbolNames.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <set>
+#include <span>
+#include <utility>
+
+namespace {
+
+// Trees stand between these, and all else is printed.
+constexpr char beginsTree = '\1', endsTree = '\2';
+
+MaximaKernel& runningKernel()
+{
+    return static_cast<MaximaKernel&>(Kernel::running());
+}
+
+std::string linkText(std::string_view utf8)
+{
+    return UnicodeToLinkText(FromUTF8(utf8));
+}
+
+// Maxima's texts and names are UTF-8.
+ExprRef withLinkText(ExprObject const* tree)
+{
+    if (tree->isString())
+        return MakeStringExpr(linkText(tree->text()));
+    if (tree->isSymbol())
+        return MakeSymbolExpr(linkText(tree->text()));
+    return tree->isAtom() || tree->isPackedArray() ? ExprRef(tree) : ExprMapParts(tree, withLinkText);
+}
+
+std::string maximaText(ExprObject const* text)
+{
+    return text->text() ? LinesForMaxima(LinkTextToUnicode(text->text())) : std::string();
+}
+
+// For maxima's plots. It goes with the kernel, however that ends.
+class WorkFolder
+{
+public:
+    WorkFolder()
+    {
+        std::string name = (std::filesystem::temp_directory_path() / "maxima-XXXXXX").string();
+        if (::mkdtemp(name.data()))
+            folder = name;
+    }
+    ~WorkFolder()
+    {
+        std::error_code error;
+        if (!folder.empty())
+            std::filesystem::remove_all(folder, error);
+    }
+    WorkFolder(WorkFolder const&) = delete;
+
+    std::string folder;
+};
+
+std::string const& workFolder()
+{
+    static const WorkFolder here;
+    return here.folder;
+}
+
+std::string pictureName()
+{
+    return workFolder() + "/plot";
+}
+
+// Maxima compiles some of its packages below the home folder, and fails where the path has a blank.
+void chooseFolderOfPackages()
+{
+    char const* const home = std::getenv("HOME");
+    if (home && std::string_view(home).find(' ') != std::string_view::npos)
+        ::setenv("MAXIMA_OBJDIR", workFolder().c_str(), false);
+}
+
+bool isKnownFunction(std::string const& name)
+{
+    return runningKernel().isFunction(name);
+}
+
+// ConvertForm[content, form, target, mode]
+ExprRef convertForm(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() < 3)
+        return nullptr;
+    ExprObject const *const content = call->part(1), *const target = call->part(3);
+    const bool wantsText = target == BuiltinSymbol(Symbol::InputForm) || target->isList();
+    const auto result = [target](ExprRef const& text) {
+        return target->isList() ? MakeListExpr(text, text) : text;
+    };
+    if (content->isString()) {
+        const ExprRef formula = wantsText ? nullptr : runningKernel().ask("Formula", {maximaText(content)});
+        return wantsText ? result(content)
+               : formula && formula->length() > 0
+                   ? MakeFunctionExpr(Symbol::BoxData, MakeBoxes(formula->part(1)), target)
+                   : ExprRef(Symbol::Failed);
+    }
+    try {
+        // Among the text of an input nobody sees where a formula ends.
+        const bool isResult =
+            call->length() > 3 && call->part(4)->isString() && std::string_view(call->text(4)) == "Output";
+        if (wantsText && !isResult)
+            return result(MakeStringExpr(WriteMaximaLines(content, isKnownFunction)));
+        const ExprRef formula = ReadMaximaFormula(content, isKnownFunction);
+        return wantsText ? result(MakeStringExpr(WriteMaxima(formula.get(), false)))
+                         : MakeFunctionExpr(Symbol::BoxData, MakeBoxes(formula.get()), target);
+    } catch (SyntaxFault const& fault) {
+        return wantsText ? result(MakeStringExpr("error(\"" + fault.text + "\")")) : ExprRef(Symbol::Failed);
+    }
+}
+
+ExprRef namesFrom(std::string_view request, std::vector<std::string> const& texts)
+{
+    const ExprRef names = runningKernel().ask(request, texts);
+    return names ? MakeListExpr(std::span<ExprRef const>(ArgumentsOf(names.get())))
+                 : ExprRef(SharedExprs().emptyList);
+}
+
+ExprRef completeName(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() != 1 || !call->part(1)->isString())
+        return nullptr;
+    Kernel::running().send("CompletionsListPacket", {namesFrom("Names", {call->text(1)})});
+    return Symbol::Null;
+}
+
+// What shows as known in formulas. An entry is a context with the names defined, removed, and known in it.
+ExprRef sendKnownNames(ExprObject const*, EvaluationData&)
+{
+    Kernel& kernel = Kernel::running();
+    const bool isFirst = !std::exchange(kernel.hasSentNames, true);
+    const ExprRef global = MakeStringExpr("Global`"), system = MakeStringExpr("System`");
+    ExprObject const* const none = SharedExprs().emptyList;
+    std::vector<ExprRef> entries = {MakeListExpr(global, none, none, namesFrom("Defined", {}))};
+    if (isFirst)
+        entries.push_back(MakeListExpr(system, namesFrom("Names", {""})));
+    kernel.send(isFirst ? "SetKernelSymbolContexts" : "UpdateKernelSymbolContexts",
+                {global, MakeListExpr(global, system), MakeListExpr(std::span(entries))});
+    return Symbol::Null;
+}
+
+// Files are looked for beside the notebook, and written there.
+ExprRef goToNotebook(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() == 1 && call->part(1)->isString()) {
+        const std::filesystem::path file = LinkTextToUTF8(call->text(1));
+        runningKernel().tell("Folder", file.parent_path().string() + '/');
+    }
+    return Symbol::Null;
+}
+
+constexpr FunctionRow rows[] = {
+    {"BoxForm`ConvertForm", convertForm, true},
+    {"FrontEnd`Private`GetUpdatedSymbolContexts", sendKnownNames},
+    {"FE`FC", completeName},
+    {"FE`FlC", completeName},
+    {"FE`SetEvaluationNotebookFileName", goToNotebook, true},
+};
+
+// Names that people have chosen.
+void addVariables(ExprObject const* expression, std::set<std::string>& names)
+{
+    if (expression->isSymbol()) {
+        const std::string_view name = expression->text();
+        if (name.find_first_of("`$") == name.npos && !IsSystemName(name))
+            names.emplace(name);
+    } else if (!expression->isAtom() && !expression->isPackedArray()) {
+        addVariables(expression->head(), names);
+        for (int i = 1; i <= expression->length(); ++i)
+            addVariables(expression->part(i), names);
+    }
+}
+
+std::string requestOf(std::string_view head, std::span<std::string const> texts)
+{
+    std::string request = "(|" + std::string(head) + '|';
+    for (std::string const& text : texts) {
+        request += ' ';
+        AppendLispString(request, text);
+    }
+    return request + ")\n";
+}
+
+}
+
+MaximaKernel::MaximaKernel(SYEnvironment* environment, SYLink* link) : Kernel(environment, link)
+{
+    RegisterFunctions(rows);
+}
+
+void MaximaKernel::startAlgebra()
+{
+    chooseFolderOfPackages();
+    maxima.start();
+    tell("Pictures", pictureName());
+}
+
+// Answers.
+
+ExprRef MaximaKernel::ask(std::string_view request, std::vector<std::string> const& texts)
+{
+    if (isBusy || !maxima.isRunning() || !maxima.send(requestOf(request, texts)))
+        return nullptr;
+    const Temporarily busy(isBusy, true);
+    return nextAnswer([] {});
+}
+
+void MaximaKernel::tell(std::string_view request, std::string const& text)
+{
+    if (maxima.isRunning() && !maxima.send(requestOf(request, {&text, 1})))
+        maxima.end();
+}
+
+bool MaximaKernel::isFunction(std::string const& name)
+{
+    const ExprRef known = ask("Functions", {LinkTextToUTF8(name.c_str())});
+    return known && known->length() > 0;
+}
+
+// Null when maxima has ended. What it prints meanwhile shows as it comes, line by line.
+ExprRef MaximaKernel::nextAnswer(std::function<void()> const& waitALittle)
+{
+    for (;;) {
+        const std::size_t start = arrived.find(beginsTree);
+        if (const std::size_t end = arrived.find(endsTree, start);
+            start != arrived.npos && end != arrived.npos) {
+            printArrived(start);
+            const std::size_t length = arrived.find(endsTree);
+            const ExprRef tree = ReadLispTree(std::string_view(arrived).substr(1, length - 1));
+            arrived.erase(0, length + 1);
+            if (tree)
+                return withLinkText(tree.get());
+            continue;
+        }
+        if (start == arrived.npos)
+            printArrived(arrived.rfind('\n') + 1);
+        const std::optional<std::string> block = maxima.receive();
+        if (!block)
+            return nullptr;
+        arrived += *block;
+        waitALittle();
+    }
+}
+
+void MaximaKernel::printArrived(std::size_t end)
+{
+    std::string printed = arrived.substr(0, end);
+    arrived.erase(0, end);
+    printed.erase(0, printed.find_first_not_of('\n'));
+    if (printed.find_first_not_of(" \n") != printed.npos)
+        send("TextPacket", {MakeStringExpr(linkText(printed))});
+}
+
+// Inputs.
+
+void MaximaKernel::enterText(ExprObject const* content)
+{
+    answerInput([content] { return maximaText(content); });
+}
+
+void MaximaKernel::enterExpression(ExprObject const* content)
+{
+    const bool isBoxes = content->isCallOf(Symbol::MakeExpression) && content->length() > 0;
+    if (isBoxes && content->part(1)->isString())
+        return enterText(content->part(1));
+    answerInput([&] {
+        const std::string lines = isBoxes ? WriteMaximaLines(content->part(1), isKnownFunction)
+                                          : WriteMaxima(InMaximasNames(content).get(), true);
+        return LinesForMaxima(LinkTextToUnicode(lines.c_str()));
+    });
+}
+
+void MaximaKernel::answerInput(std::function<std::string()> const& lines)
+{
+    try {
+        if (isBusy)
+            report("Maxima", "busy", "Maxima is still evaluating.");
+        else
+            evaluateLines(lines());
+    } catch (SyntaxFault const& fault) {
+        report("Maxima", "syntax", fault.text);
+        send("SyntaxPacket", {MakeIntegerExpr(fault.position)});
+    }
+    std::vector<std::string> names;
+    for (auto const& [name, value] : shared)
+        names.push_back(name);
+    fetchValues(names);
+    sendPrompt();
+}
+
+bool MaximaKernel::sendInput(std::string const& lines)
+{
+    std::string request = "(|Input| " + std::to_string(outputs.size() + 1) + ' ';
+    AppendLispString(request, lines);
+    return maxima.isRunning() && maxima.send(request + ")\n");
+}
+
+void MaximaKernel::evaluateLines(std::string const& lines)
+{
+    const Temporarily busy(isBusy, true);
+    if (!sendInput(lines)) {
+        restart("Maxima had ended. It is started again, without the values that it had.");
+        if (!sendInput(lines))
+            return report("Maxima", "missing", "Maxima can't be started.");
+    }
+    const ExprRef end = carryOut([&]() -> ExprRef {
+        try {
+            for (;;) {
+                const ExprRef answer = nextAnswer([this] { wait(); });
+                if (!answer)
+                    restart(
+                        "Maxima has ended, or took too much memory. It is started again, without the values "
+                        "that it had.");
+                if (!answer || answer->hasHead("Done"))
+                    return Symbol::Null;
+                if (answer->hasHead("Question"))
+                    answerQuestion(answer.get());
+                else if (answer->hasHead("Remark"))
+                    report("Maxima", "remark", answer->text(1));
+                else
+                    show(answer.get());
+            }
+        } catch (AbortSignal) {
+            stop();
+            throw;
+        }
+    });
+    if (end != Symbol::Aborted)
+        return;
+    outputs.push_back(end);
+    send("OutputNamePacket", {MakeStringExpr("Out[" + std::to_string(outputs.size()) + "]= ")});
+    send("ReturnExpressionPacket",
+         {MakeFunctionExpr(Symbol::BoxData, MakeStringExpr(end->text()), Symbol::StandardForm)});
+}
+
+// All that was defined stays, unless maxima hears nothing any more.
+void MaximaKernel::stop()
+{
+    constexpr std::chrono::milliseconds Patience(3000), Repetition(500);
+    const Clock::time_point start = Clock::now();
+    Clock::time_point last = start - Repetition;
+    bool isTooLate = false;
+    struct TooLate
+    {};
+    const auto remind = [&] {
+        const Clock::time_point now = Clock::now();
+        if (now - start > Patience)
+            throw TooLate();
+        if (now - last < Repetition)
+            return;
+        last = now;
+        maxima.interrupt();
+    };
+    tell("Stop", ""); // while it waits for an answer it hears nothing else
+    try {
+        remind();
+        for (ExprRef answer; !answer || !answer->hasHead("Done");)
+            if (answer = nextAnswer(remind); !answer)
+                isTooLate = true;
+            else if (answer->hasHead("Question"))
+                tell("Stop", "");
+            else if (isTooLate)
+                break;
+    } catch (TooLate) {
+        isTooLate = true;
+    }
+    if (isTooLate)
+        restart("Maxima did not stop, and was ended. It is started again, without the values that it had.");
+}
+
+void MaximaKernel::restart(char const* reason)
+{
+    report("Maxima", "ended", reason);
+    maxima.end();
+    arrived.clear();
+    const Temporarily free(isBusy, false);
+    startAlgebra();
+}
+
+void MaximaKernel::answerQuestion(ExprObject const* question)
+{
+    const ExprRef answer = Kernel::ask("InputStringPacket", {ExprRef(question->part(1))});
+    tell("Answer", maximaText(answer.get()));
+}
+
+// Results.
+
+void MaximaKernel::show(ExprObject const* answer)
+{
+    const bool hasValue = answer->length() > 1;
+    const ExprRef value = hasValue ? ExprRef(answer->part(2)) : ExprRef(Symbol::Null);
+    if (answer->hasHead("Failed"))
+        report("Maxima", "error", value->text());
+    outputs.push_back(answer->hasHead("Result") ? value : ExprRef(Symbol::Null));
+    if (answer->hasHead("Picture"))
+        return showPicture();
+    if (!hasValue || answer->hasHead("Failed"))
+        return;
+    send("OutputNamePacket", {MakeStringExpr("Out[" + std::to_string(outputs.size()) + "]= ")});
+    const bool isText = resultForm == Symbol::OutputForm || resultForm == Symbol::InputForm;
+    if (answer->hasHead("Text"))
+        send("ReturnInputFormPacket", {value});
+    else if (isText)
+        send("ReturnTextPacket", {MakeStringExpr(WriteMaxima(InMaximasNames(value.get()).get(), false))});
+    else
+        send("ReturnExpressionPacket",
+             {MakeFunctionExpr(Symbol::BoxData, MakeBoxes(value.get()), resultForm)});
+}
+
+// Another program draws it meanwhile.
+void MaximaKernel::showPicture()
+{
+    const std::string file = pictureName() + ".pdf";
+    const auto content = [&] {
+        std::ifstream stream(file, std::ios::binary);
+        return std::vector<std::uint8_t>{std::istreambuf_iterator<char>(stream), {}};
+    };
+    constexpr std::string_view end = "%%EOF";
+    std::vector<std::uint8_t> bytes = content();
+    const Clock::time_point latest = Clock::now() + std::chrono::seconds(20);
+    while (std::search(bytes.begin(), bytes.end(), end.begin(), end.end()) == bytes.end()) {
+        if (Clock::now() > latest)
+            return report("Maxima", "plot",
+                          "This plot was not drawn. Maxima needs the package gnuplot for it.");
+        pause(0.02);
+        bytes = content();
+    }
+    std::error_code error;
+    std::filesystem::remove(file, error);
+    send("ExpressionPacket", {MakeFunctionExpr(Symbol::Cell,
+                                               MakeFunctionExpr("GraphicsData", MakeStringExpr("PDF"),
+                                                                MakeStringExprFromBytes(bytes)),
+                                               MakeStringExpr("Output"))});
+}
+
+// Variables.
+
+void MaximaKernel::evaluateAndReturn(ExprObject const* content)
+{
+    std::set<std::string> found;
+    addVariables(content, found);
+    const std::vector<std::string> names(found.begin(), found.end());
+    fetchValues(names);
+    Kernel::evaluateAndReturn(content);
+    sendChangedValues(names);
+}
+
+void MaximaKernel::fetchValues(std::vector<std::string> const& names)
+{
+    if (names.empty())
+        return;
+    std::vector<std::string> texts;
+    for (std::string const& name : names)
+        texts.push_back(LinkTextToUTF8(name.c_str()));
+    const ExprRef found = ask("Values", texts);
+    for (int i = 1; found && i <= std::min(found->length(), int(names.size())); ++i) {
+        const bool hasValue = !found->part(i)->isSymbol() || std::string_view(found->text(i)) != "None";
+        ExprRef& value = shared[names[std::size_t(i - 1)]];
+        value = hasValue ? ExprRef(found->part(i)) : nullptr;
+        values.set(MakeSymbolExpr(names[std::size_t(i - 1)]).get(), {value});
+    }
+}
+
+void MaximaKernel::sendChangedValues(std::vector<std::string> const& names)
+{
+    for (std::string const& name : names) {
+        const ExprRef value = values.get(MakeSymbolExpr(name).get()).expression;
+        if (!value || value == shared[name])
+            continue;
+        shared[name] = value;
+        const std::string setting = name + ": " + WriteMaxima(InMaximasNames(value.get()).get(), false);
+        tell("Do", LinesForMaxima(LinkTextToUnicode(setting.c_str())));
+    }
+}

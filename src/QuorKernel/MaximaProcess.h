@@ -1,0 +1,40 @@
+// Maxima, beside this kernel, with one of our own programs for it: resources/Algebra holds them.
+#pragma once
+
+#include "Synaptor/Peers/Descriptor.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <sys/types.h>
+
+class MaximaProcess
+{
+public:
+    // The file is loaded and the function called, unless both are saved as a program of their own.
+    struct Program
+    {
+        char const *file, *function;
+        char const* saved = nullptr;
+    };
+    explicit MaximaProcess(Program programToRun) : program(programToRun) {}
+    ~MaximaProcess() { end(); }
+    MaximaProcess(MaximaProcess const&) = delete;
+
+    // Nothing happens while it runs.
+    void start();
+    void end();
+    bool isRunning();
+    // As the user does with Ctrl-C.
+    void interrupt() const;
+
+    [[nodiscard]] bool send(std::string_view text) const;
+    // What it has written, after a moment nothing. Null when it has ended, or takes more memory than it may.
+    [[nodiscard]] std::optional<std::string> receive();
+
+private:
+    Program const program;
+    pid_t process = -1;
+    Descriptor input, output;
+    int looks = 0;
+};

@@ -1,0 +1,180 @@
+#include "KernelProcess.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Foundation/Text/UTF8.h"
+#include "Resources/TemporaryDirectory.h"
+#include "Support/Fixtures.h"
+
+#include <cstdlib>
+#include <random>
+
+// Maxima's own language, with maxima itself behind it.
+
+namespace {
+
+class MaximaSession : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        EXPECT_EQ(kernel.receiveUntil("InputNamePacket"), "InputNamePacket[\"In[1]:= \"]\n");
+    }
+
+    // All that comes before the next prompt.
+    std::string answerTo(std::string const& input)
+    {
+        kernel.send(MakeFunctionExpr("EnterTextPacket", MakeStringExprFromUnicode(FromUTF8(input))));
+        return kernel.receiveUntil("InputNamePacket");
+    }
+    ExprRef boxesOf(ExprRef const& input)
+    {
+        ExprRef boxes;
+        kernel.send(input);
+        for (ExprRef packet = kernel.receive(); packet && !packet->hasHead("InputNamePacket");
+             packet = kernel.receive())
+            if (packet->hasHead("ReturnExpressionPacket"))
+                boxes = packet->part(1);
+        return boxes;
+    }
+    void expectAnswer(std::string const& input, std::string const& part)
+    {
+        const std::string answer = answerTo(input);
+        EXPECT_NE(answer.find(part), answer.npos) << input << ":\n" << answer;
+    }
+
+    struct Installed
+    {
+        Installed()
+        {
+            ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+            // Some packages are compiled when they are first used, which takes half a minute.
+            ::setenv("MAXIMA_OBJDIR", test::programPath("maxima-packages").c_str(), true);
+        }
+        ~Installed() { ::setenv("QUORKERNEL_ALGEBRA", "", true); }
+    } const installed;
+    test::KernelProcess const kernel{"-maxima"};
+};
+
+std::string randomFormula(std::mt19937& random, int depth)
+{
+    const auto choose = [&](int count) { return int(random() % unsigned(count)); };
+    if (depth == 0 || choose(5) == 0)
+        return std::vector<std::string>{
+            "x", "y", "2", "3/7", "%pi", "E", "λ", "z[1]"}[std::size_t(choose(8))];
+    const std::string a = randomFormula(random, depth - 1), b = randomFormula(random, depth - 1);
+    switch (choose(8)) {
+    case 0:
+        return "(" + a + " + " + b + ")";
+    case 1:
+        return "(" + a + " - " + b + ")";
+    case 2:
+        return a + "*" + b;
+    case 3:
+        return "(" + a + ")/(" + b + " + 5)";
+    case 4:
+        return "(" + a + ")^" + std::to_string(choose(4) - 1);
+    case 5:
+        return "sqrt(" + a + ")";
+    case 6:
+        return "f(" + a + ")*sin(" + b + ")^2";
+    default:
+        return "%e^(-" + a + ")";
+    }
+}
+
+}
+
+TEST_F(MaximaSession, ResultsKeepTheirValueInTheNextInput)
+{
+    answerTo("f(u) := cos(u)/2$ point: [x = 0.7, y = 1.3, E = 0.4, λ = 1.1, z[1] = 0.6]$");
+    std::mt19937 random(3);
+    for (int i = 0; i < 60; ++i) {
+        const std::string formula = randomFormula(random, 3);
+        const ExprRef boxes = boxesOf(
+            MakeFunctionExpr("EnterTextPacket", MakeStringExprFromUnicode(FromUTF8("a: " + formula))));
+        if (!boxes) // 1/0
+            continue;
+        ASSERT_TRUE(boxesOf(MakeFunctionExpr(
+            "EnterExpressionPacket", MakeFunctionExpr("MakeExpression", boxes, Symbol::StandardForm))))
+            << formula << '\n'
+            << boxes->debugPrint();
+        const std::string difference = answerTo(
+            "is(cabs(rectform(float(subst(point, a - %)))) < 1e-9*(1 + cabs(float(subst(point, a)))))");
+        EXPECT_NE(difference.find("\"true\""), difference.npos) << formula << '\n'
+                                                                << boxes->debugPrint() << '\n'
+                                                                << difference;
+    }
+}
+
+// Integrals and their kin that have no other value, in the notation of books.
+TEST_F(MaximaSession, WhatIsLeftAsItIsCanBeTypedAgain)
+{
+    for (char const* const formula :
+         {"integrate(h(x), x) + 1", "2*integrate(h(x) + 1, x, 0, 3)", "y*sum(1/k^2 + k!, k, 1, n)",
+          "limit(h(x)*x, x, 3)", "'diff(y, x)", "'diff(y, x, 2) + y", "diff(h(x), x, 2)^2",
+          "product(h(k), k, 1, n)/2"}) {
+        const ExprRef boxes =
+            boxesOf(MakeFunctionExpr("EnterTextPacket", MakeStringExpr("a: " + std::string(formula))));
+        ASSERT_TRUE(boxes) << formula;
+        boxesOf(MakeFunctionExpr("EnterExpressionPacket",
+                                 MakeFunctionExpr("MakeExpression", boxes, Symbol::StandardForm)));
+        const std::string difference = answerTo("ratsimp(a - %)");
+        EXPECT_NE(difference.find("BoxData[\"0\""), difference.npos) << formula << '\n'
+                                                                     << boxes->debugPrint() << '\n'
+                                                                     << difference;
+    }
+}
+
+TEST_F(MaximaSession, StopsAndKeepsWhatItKnows)
+{
+    answerTo("a: 5$");
+    constexpr std::pair<char const*, char const*> cases[] = {
+        {"(print(1), for i: 1 while true do i)", "TextPacket[\"1 \n\"]"},
+        {"read(\"How\", many)", "InputStringPacket[\"How many\"]"},
+    };
+    for (auto const& [input, first] : cases) {
+        kernel.enter(input);
+        EXPECT_EQ(kernel.receiveText(), first);
+        SYPutMessage(kernel.link, SYMessageAbort);
+        const std::string answer = kernel.receiveUntil("InputNamePacket");
+        EXPECT_NE(answer.find("$Aborted"), answer.npos) << answer;
+        expectAnswer("a + 1", "BoxData[\"6\"");
+    }
+}
+
+TEST_F(MaximaSession, IsStartedAgainWhenItHasEnded)
+{
+    expectAnswer("quit()", "started again");
+    expectAnswer("1 + 1", "BoxData[\"2\"");
+}
+
+TEST_F(MaximaSession, AsksWhatItHasToKnow)
+{
+    kernel.enter("integrate(x^n, x)");
+    EXPECT_EQ(kernel.receiveText(), "InputStringPacket[\"Is n equal to -1?\"]");
+    kernel.send("TextPacket[\"yes\"]");
+    const std::string answer = kernel.receiveUntil("InputNamePacket");
+    EXPECT_NE(answer.find("\"log\""), answer.npos) << answer;
+}
+
+TEST_F(MaximaSession, FindsAndWritesFilesBesideTheNotebook)
+{
+    const test::TemporaryDirectory folder;
+    folder.write("own.mac", "square(x) := x^2$\n");
+    kernel.send("EvaluatePacket[FE`SetEvaluationNotebookFileName[\"" + folder.path() + "/a.nb\"]]");
+    kernel.receiveUntil("ReturnPacket");
+    answerTo("load(\"own.mac\")$");
+    expectAnswer("square(7)", "\"49\"");
+    answerTo("stringout(\"mine.mac\", functions)$");
+    EXPECT_NE(test::readFile(folder / "mine.mac").find("square(x):=x^2"), std::string::npos);
+}
+
+TEST_F(MaximaSession, ItsPlotsComeAsPictures)
+{
+    for (char const* const plot : {"plot2d(sin(x), [x, 0, 5])", "plot3d(x*y, [x, 0, 1], [y, 0, 1])$",
+                                   "draw2d(explicit(sin(x), x, 0, 5))"}) {
+        const std::string answer = answerTo(plot);
+        EXPECT_NE(answer.find("GraphicsData[\"PDF\", \"%PDF"), answer.npos) << plot << answer.substr(0, 300);
+        EXPECT_EQ(answer.find("Return"), answer.npos) << "and nothing else: " << plot;
+    }
+}
