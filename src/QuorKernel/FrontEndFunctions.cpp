@@ -124,6 +124,13 @@ ExprRef setResultForm(ExprObject const* call, EvaluationData&)
     return Symbol::Null;
 }
 
+ExprRef setLanguage(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() == 1 && call->part(1)->isString())
+        Kernel::running().language = LanguageNamed(call->text(1));
+    return Symbol::Null;
+}
+
 ExprRef takeSetting(ExprObject const*, EvaluationData&)
 {
     return Symbol::Null;
@@ -244,7 +251,7 @@ constexpr FunctionRow rows[] = {
     {"FE`WW", takeSetting, true},
     {"FE`SetLegacyGraphicsCompatibility", takeSetting, true},
     {"FE`SetGraphicsFormatType", takeSetting},
-    {"FE`SetLanguage", takeSetting, true},
+    {"FE`SetLanguage", setLanguage},
     {"FE`SetEvaluationNotebookFileName", takeSetting, true},
     {"FE`SetOutputSizeLimit", takeSetting, true},
     {"FE`SetUseTextFormattingWhenConvertingInput", takeSetting, true},

@@ -9,6 +9,7 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/RequestNames.h"
+#include "QuorKernel/Sentences.h"
 
 #include <algorithm>
 
@@ -66,9 +67,10 @@ ExprRef knownStyle(ExprObject const* style, char const* plot)
     }
     if (!style->isString() && !(style->isSymbol() && FindUnsetSymbol(style)))
         return ExprRef(style);
-    Kernel::running().report(plot, "style",
-                             WriteForm(style, BuiltinSymbol(Symbol::InputForm)) +
-                                 " is no style. Colours have a capital letter and no quotation marks: Red.");
+    Kernel::running().report(
+        plot, "style",
+        Told("{1} is no style. Colours have a capital letter and no quotation marks: Red.",
+             {WriteForm(style, BuiltinSymbol(Symbol::InputForm))}));
     return Symbol::Automatic;
 }
 
@@ -82,7 +84,8 @@ std::string_view NameOfOption(ExprObject const* option)
 
 std::vector<std::string_view> PlotOptionNames()
 {
-    std::vector<std::string_view> names = {"PlotStyle", "Joined", "PlotPoints", "ChartLabels", "ChartStyle"};
+    std::vector<std::string_view> names = {"PlotStyle",   "Joined",     "PlotPoints",
+                                           "ChartLabels", "ChartStyle", "PlotLegends"};
     names.insert(names.end(), std::begin(GraphicsOptionNames), std::end(GraphicsOptionNames));
     return names;
 }
@@ -95,7 +98,7 @@ Extent ExtentOf(std::span<double const> values)
     return {low, high};
 }
 
-PlotOptions::PlotOptions(char const* plot, ExprObject const* call, int first)
+PlotOptions::PlotOptions(char const* plot, ExprObject const* call, int first, Scales scales) : scales(scales)
 {
     for (int i = first; i <= call->length(); ++i)
         add(evaluateOption(call->part(i)).get(), plot);
@@ -118,20 +121,22 @@ void PlotOptions::add(ExprObject const* option, char const* plot)
         pointCount = option->part(2);
     else if (name == "ChartLabels")
         labels = option->part(2);
+    else if (name == "PlotLegends")
+        legends = option->part(2);
     else if ((name == "Ticks" || name == "FrameTicks") && option->part(2)->isList() &&
              std::ranges::any_of(ArgumentsOf(option->part(2)), &ExprObject::isNumber, &ExprRef::get))
         Kernel::running().report(plot, "option",
-                                 std::string(name) + " has a list for each axis: {{0, 1, 2}, Automatic}.");
+                                 Told("{1} has a list for each axis: {{0, 1, 2}, Automatic}.", {name}));
     else if (std::ranges::find(GraphicsOptionNames, name) != std::end(GraphicsOptionNames))
         options.emplace_back(option);
     else if (option->isList() && std::string_view(plot).starts_with("List"))
         Kernel::running().report(plot, "points",
-                                 "Points stand in one list. Of two columns x and y, "
-                                 "Table[{x[[i]], y[[i]]}, {i, Length[x]}] makes them.");
+                                 Told("Points stand in one list. Of two columns x and y, "
+                                      "Table[{x[[i]], y[[i]]}, {i, Length[x]}] makes them."));
     else
         Kernel::running().report(plot, "option",
-                                 (name.empty() ? "What follows" : std::string(name)) +
-                                     " is no option of plots here.");
+                                 name.empty() ? Told("What follows is no option of plots here.")
+                                              : Told("{1} is no option of plots here.", {name}));
 }
 
 ExprObject const* PlotOptions::given(std::string_view name) const
@@ -145,6 +150,12 @@ void PlotOptions::set(std::string_view name, ExprRef value)
 {
     if (!given(name))
         options.push_back(MakeRuleExpr(MakeSymbolExpr(name), std::move(value)));
+}
+
+void PlotOptions::replace(std::string_view name, ExprRef value)
+{
+    std::erase_if(options, [name](ExprRef const& option) { return NameOfOption(option.get()) == name; });
+    set(name, std::move(value));
 }
 
 int PlotOptions::points(int usual, int most) const
@@ -203,6 +214,19 @@ void PlotOptions::labelPlaces(std::size_t count)
                                        MakeListExpr(places, Symbol::None)));
 }
 
+void PlotOptions::addLegend(LegendMark mark, std::size_t curveCount, std::vector<ExprRef> const& written)
+{
+    if (!legends || legends == Symbol::None || legends == Symbol::False)
+        return;
+    const std::vector<ExprRef> names = legends->isList()              ? ArgumentsOf(legends.get())
+                                       : legends == Symbol::Automatic ? written
+                                                                      : std::vector{legends};
+    std::vector<ExprRef> entries;
+    for (std::size_t i = 0; i < std::min(curveCount, names.size()); ++i)
+        entries.push_back(MakeLegendEntry(mark, styleOf(i, curveCount), names[i]));
+    set("PlotLegends", MakeListExpr(std::span(entries)));
+}
+
 void PlotOptions::showHeights(Extent const& heights)
 {
     const double axis = originIn(heights, false);
@@ -212,6 +236,8 @@ void PlotOptions::showHeights(Extent const& heights)
 
 ExprRef PlotOptions::origin(int axis, Extent const& data) const
 {
+    if (scaleOf(axis) == Scale::Logarithmic)
+        return MakeRealExpr(data.low);
     ExprObject const* range = given("PlotRange");
     if (range && range->isListOf(2) && (range->part(1)->isList() || range->part(2)->isList()))
         range = range->part(axis);
@@ -223,6 +249,30 @@ ExprRef PlotOptions::origin(int axis, Extent const& data) const
     return place != 0 && data.length() == 0 ? ExprRef(Symbol::Automatic) : MakeRealExpr(place);
 }
 
+void PlotOptions::showLogarithms(Extent const& places, Extent const& heights)
+{
+    const auto isLogarithmic = [this](int axis) { return scaleOf(axis) == Scale::Logarithmic; };
+    if (!isLogarithmic(1) && !isLogarithmic(2))
+        return;
+    const auto placeOf = [&](ExprObject const* range, int axis) -> ExprRef {
+        return !isLogarithmic(axis) || !range->isVector(2)
+                   ? ExprRef(range)
+                   : MakeListExpr({PlaceOf(range->partReal(1), Scale::Logarithmic),
+                                   PlaceOf(range->partReal(2), Scale::Logarithmic)});
+    };
+    if (ExprRef const range = given("PlotRange"); range && range->isListOf(2))
+        replace("PlotRange", range->isVector(2)
+                                 ? placeOf(range.get(), 2)
+                                 : MakeListExpr(placeOf(range->part(1), 1), placeOf(range->part(2), 2)));
+    const auto ticksOf = [&](int axis, bool hasLabels) -> ExprRef {
+        Extent const& data = axis == 1 ? places : heights;
+        return isLogarithmic(axis) ? LogarithmicTicks(data.low, data.high, hasLabels) : Symbol::Automatic;
+    };
+    set("Ticks", MakeListExpr(ticksOf(1, true), ticksOf(2, true)));
+    set("FrameTicks", MakeListExpr(MakeListExpr(ticksOf(2, true), ticksOf(2, false)),
+                                   MakeListExpr(ticksOf(1, true), ticksOf(1, false))));
+}
+
 void PlotOptions::showAxes(Extent const& places, Extent const& heights)
 {
     // One number is how far the heights reach to both sides of 0.
@@ -231,6 +281,7 @@ void PlotOptions::showAxes(Extent const& places, Extent const& heights)
             const double reach = option->partReal(2);
             option = ExprReplacePart(option, 2, MakeListExpr({-reach, reach}));
         }
+    showLogarithms(places, heights);
     if (given("PlotRange"))
         set("PlotRangeClipping", Symbol::True);
     ExprObject const* const frame = given("Frame");

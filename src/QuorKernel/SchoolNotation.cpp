@@ -134,7 +134,22 @@ bool isCallableOperand(std::string_view name, std::span<ExprRef const> operands)
     return index < operands.size() && operands[index]->isCallOf(Symbol::Function);
 }
 
-// Whoever writes y' says that y is a function, and whoever writes f[x_] makes one.
+// f(x) = … and f(x, y) := … at the beginning of a line.
+bool definesFunction(std::string_view source, std::size_t name, std::size_t bracket)
+{
+    const std::size_t before = name == 0 ? source.npos : source.find_last_not_of(' ', name - 1);
+    const std::size_t close = source.find(')', bracket);
+    const std::size_t sign = close == source.npos ? close : source.find_first_not_of(' ', close + 1);
+    if ((before != source.npos && source[before] != ';' && source[before] != '\n') || sign == source.npos)
+        return false;
+    const std::string_view inside = source.substr(bracket + 1, close - bracket - 1),
+                           rest = source.substr(sign);
+    const auto isPartOfNames = [](char c) { return isInName(c) || c == ',' || c == ' ' || (c & 0x80); };
+    return std::ranges::all_of(inside, isPartOfNames) &&
+           (rest.starts_with(":=") || (rest.starts_with('=') && !rest.starts_with("==")));
+}
+
+// Whoever writes y' says that y is a function, and whoever writes f[x_] or f(x) = … makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
@@ -142,7 +157,8 @@ bool isMadeFunction(std::string_view name, std::string_view source)
         if (next == source.npos || (at > 0 && isInName(source[at - 1])))
             continue;
         const std::string_view inside = source.substr(next, source.find(']', next) - next);
-        if (source[next] == '\'' || (source[next] == '[' && inside.find('_') != inside.npos))
+        if (source[next] == '\'' || (source[next] == '(' && definesFunction(source, at, next)) ||
+            (source[next] == '[' && inside.find('_') != inside.npos))
             return true;
     }
     return false;
@@ -168,10 +184,12 @@ struct RangedFunction
     std::string_view name;
     std::size_t values;
 };
-constexpr RangedFunction rangedFunctions[] = {
-    {"D", 1},          {"Do", 2},         {"FindRoot", 1}, {"Integrate", 2}, {"Limit", 1},
-    {"Manipulate", 2}, {"NIntegrate", 2}, {"Plot", 2},     {"Plot3D", 2},    {"Product", 2},
-    {"Series", 2},     {"Sum", 2},        {"Table", 2}};
+constexpr RangedFunction rangedFunctions[] = {{"D", 1},          {"Do", 2},      {"FindRoot", 1},
+                                              {"Integrate", 2},  {"Limit", 1},   {"LogLinearPlot", 2},
+                                              {"LogLogPlot", 2}, {"LogPlot", 2}, {"Manipulate", 2},
+                                              {"NIntegrate", 2}, {"Plot", 2},    {"Plot3D", 2},
+                                              {"Product", 2},    {"Series", 2},  {"Sum", 2},
+                                              {"Table", 2}};
 
 }
 
