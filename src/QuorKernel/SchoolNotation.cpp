@@ -215,6 +215,21 @@ std::string FunctionMeantBy(std::string_view written)
     return {};
 }
 
+std::vector<std::string> NamesAtSchool()
+{
+    std::vector<std::string> names;
+    for (auto const& known : {FunctionNames(), AlgebraNames()})
+        for (const std::string_view name : known)
+            if (name.size() > 1)
+                names.push_back(inSmallLetters(name));
+    const std::span<OtherName const> tables[] = {bookNames, otherNames};
+    for (auto const& table : tables)
+        for (OtherName const& other : table)
+            if (isKnownFunction(other.function))
+                names.emplace_back(other.written);
+    return names;
+}
+
 std::string_view NameInBooks(std::string_view function)
 {
     auto const* const book = std::ranges::find(bookNames, function, &OtherName::function);

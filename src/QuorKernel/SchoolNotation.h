@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // In the text of a row, these names stand for the boxes that are no text.
 inline constexpr std::string_view OperandPrefix = "QuorKernel`Operand`";
@@ -13,6 +14,8 @@ inline constexpr std::string_view OperandPrefix = "QuorKernel`Operand`";
 // How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
 // nobody knows, or one to which the user has given a value.
 std::string FunctionMeantBy(std::string_view written);
+// All such names, in small letters: sin, solve, stdev.
+std::vector<std::string> NamesAtSchool();
 // How books write a function of the kernel; empty where they have no name for it.
 std::string_view NameInBooks(std::string_view function);
 
