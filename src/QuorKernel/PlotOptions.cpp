@@ -29,10 +29,12 @@ double originIn(Extent const& shown, bool isFixed)
     return shown.low <= reach && shown.high >= -reach ? 0 : shown.low;
 }
 
-// Who calls the data t labels the axis so, and means the name. A name may also stand for the labels of all
-// axes.
+// Who calls the data t, or a function f, labels the axis so, and means the name. A name may also stand for
+// the labels of all axes.
 ExprRef withNamesOfData(ExprObject const* written, ExprRef value, bool isOfAll = true)
 {
+    if (value->isCallOf(Symbol::Function) && written->isSymbol())
+        return MakeFunctionExpr("HoldForm", ExprRef(written));
     if (!value->isList())
         return value;
     const std::vector<ExprRef> parts = ArgumentsOf(value.get());
@@ -268,6 +270,15 @@ void PlotOptions::showLogarithms(Extent const& places, Extent const& heights)
         Extent const& data = axis == 1 ? places : heights;
         return isLogarithmic(axis) ? LogarithmicTicks(data.low, data.high, hasLabels) : Symbol::Automatic;
     };
+    const auto linesOf = [&](int axis) -> ExprRef {
+        std::vector<ExprRef> places;
+        for (ExprRef const& tick : ArgumentsOf(ticksOf(axis, true).get()))
+            if (tick->part(2) != MakeStringExpr("").get())
+                places.emplace_back(tick->part(1));
+        return isLogarithmic(axis) ? MakeListExpr(std::span(places)) : Symbol::Automatic;
+    };
+    if (ExprRef const lines = given("GridLines"); lines == Symbol::Automatic || lines == Symbol::True)
+        replace("GridLines", MakeListExpr(linesOf(1), linesOf(2)));
     set("Ticks", MakeListExpr(ticksOf(1, true), ticksOf(2, true)));
     set("FrameTicks", MakeListExpr(MakeListExpr(ticksOf(2, true), ticksOf(2, false)),
                                    MakeListExpr(ticksOf(1, true), ticksOf(1, false))));
