@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Colors.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
@@ -14,13 +15,6 @@
 #include <algorithm>
 
 namespace {
-
-ExprRef makeColor(std::size_t index)
-{
-    constexpr double GoldenPart = 0.618034; // neighbours differ as much as they can
-    const double turns = 0.6 + double(index) * GoldenPart;
-    return MakeFunctionExpr("Hue", MakeRealExpr(turns - int(turns)), MakeRealExpr(0.7), MakeRealExpr(0.7));
-}
 
 // At 0 where that is there, or so near that the picture can reach to it.
 double originIn(Extent const& shown, bool isFixed)
@@ -192,7 +186,7 @@ std::vector<ExprRef> PlotOptions::givenStyleOf(std::size_t curve, std::size_t cu
 
 std::vector<ExprRef> PlotOptions::styleOf(std::size_t curve, std::size_t curveCount) const
 {
-    std::vector<ExprRef> directives = {makeColor(curve)};
+    std::vector<ExprRef> directives = {ColorOfCurve(curve)};
     std::ranges::move(givenStyleOf(curve, curveCount), std::back_inserter(directives));
     return directives;
 }
