@@ -10,6 +10,7 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Sentences.h"
@@ -491,9 +492,14 @@ ExprRef Algebra::valueOf(ExprObject const* expression)
 ExprRef Algebra::answerTo(ExprObject const* expression)
 {
     constexpr int mostQuestions = 20;
-    const Temporarily asked(isAsked, true);
+    const Temporarily busy(isAsked, true);
+    IndexedLetters letters;
+    const ExprRef asked = letters.toSymbols(expression);
     for (int i = 0; i < mostQuestions; ++i) {
-        ExprRef answer = process.ask(expression, assumptions().get(), [] { Kernel::running().wait(); });
+        ExprRef answer = process.ask(asked.get(), letters.toSymbols(assumptions().get()).get(),
+                                     [] { Kernel::running().wait(); });
+        if (answer)
+            answer = letters.toNames(answer.get());
         if (!answer || !answer->hasHead("Question"))
             return answer;
         const ExprRef assumption = answerOfUser(answer.get());

@@ -167,7 +167,7 @@ struct BoxPieces
         if (piecewise->length() > 1)
             rows.push_back(MakeListExpr(MakeBoxes(piecewise->part(2)), token("otherwise")));
         return meaning(
-            row({token("{"),
+            row({MakeStringExprFromUnicode(u"\uF361"),
                  MakeFunctionExpr("GridBox", MakeListExpr(std::span(rows)),
                                   ParseStringToExpr("GridBoxAlignment -> {\"Columns\" -> {{Left}}}"))}),
             piecewise);

@@ -552,7 +552,8 @@ bool holdsSentence(std::string_view source)
 std::vector<ExprRef> parseCalculation(std::string const& written, std::span<ExprRef const> operands)
 {
     const bool hasAlgebra = Kernel::running().algebra.isInstalled();
-    const std::string text = WithSquareBrackets(hasAlgebra ? WithIntegralCalls(written) : written, operands);
+    const std::string text =
+        WithIndices(WithSquareBrackets(hasAlgebra ? WithIntegralCalls(written) : written, operands));
     examineSource(text);
     ParserOffsets offsets;
     SYLink* link = nullptr;
@@ -843,9 +844,12 @@ private:
         return true;
     }
 
-    // The half of 3½, and what is typed as 2.5e-3.
+    // The half of 3½, what is typed as 2.5e-3, and the index of v_0.
     bool isRestOfNumber(std::string const& token) const
     {
+        if (text.size() > 1 && text.ends_with('_') &&
+            std::isalnum(static_cast<unsigned char>(text[text.size() - 2])) && isWholeNumber(token))
+            return true;
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (token.size() > 1 && token[0] == '.' && isWholeNumber(token.substr(1, 1)) &&
                 isWholeNumber(before)) ||

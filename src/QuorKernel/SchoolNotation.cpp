@@ -40,6 +40,8 @@ constexpr OtherName otherNames[] = {{"acos", "ArcCos"},
                                     {"atanh", "ArcTanh"},
                                     {"approx", "N"},
                                     {"average", "Mean"},
+                                    {"gradient", "Grad"},
+                                    {"len", "Length"},
                                     {"cbrt", "CubeRoot"},
                                     {"ceil", "Ceiling"},
                                     {"charpoly", "CharacteristicPolynomial"},
@@ -236,10 +238,58 @@ std::string_view NameInBooks(std::string_view function)
     return book == std::end(bookNames) ? std::string_view() : book->written;
 }
 
+std::string WithIndices(std::string_view source)
+{
+    std::string result;
+    for (std::size_t at = 0; at < source.size(); ++at) {
+        const std::size_t behind = behindText(source, at), next = at + 1;
+        const std::string_view name = source[at] == '_' ? nameBefore(source, at) : std::string_view();
+        const bool isIndex = !name.empty() && result.ends_with(name) && next < source.size() &&
+                             std::isalnum(static_cast<unsigned char>(source[next])) &&
+                             !std::isupper(static_cast<unsigned char>(source[next]));
+        if (behind > at) {
+            result += source.substr(at, behind - at);
+            at = behind - 1;
+        } else if (isIndex) {
+            std::size_t end = next;
+            while (end < source.size() && std::isalnum(static_cast<unsigned char>(source[end])))
+                ++end;
+            result.replace(result.size() - name.size(), name.size(),
+                           "Subscript[" + std::string(name) + "," +
+                               std::string(source.substr(next, end - next)) + "]");
+            at = end - 1;
+        } else {
+            result += source[at];
+        }
+    }
+    return result;
+}
+
+// What ends there as sin^2 does: the power belongs to what the function gives. Empty where there is none.
+static std::string takePower(std::string& source)
+{
+    const std::size_t last = source.find_last_not_of(' ');
+    const std::size_t digit = last == source.npos ? last : source.find_last_not_of("0123456789", last);
+    const std::size_t sign =
+        digit == source.npos || digit == last ? source.npos : source.find_last_not_of(' ', digit);
+    const std::string_view name =
+        sign != source.npos && source[sign] == '^' ? nameBefore(source, sign) : std::string_view();
+    if (name.empty() || NameInBooks(FunctionMeantBy(name)).empty())
+        return {};
+    std::string power = "^" + source.substr(digit + 1, last - digit);
+    source.resize(sign);
+    return power;
+}
+
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
 {
     std::string result;
-    std::vector<bool> areCalls; // for each round bracket that is open
+    struct Bracket
+    {
+        bool isCall;
+        std::string power; // behind it
+    };
+    std::vector<Bracket> open;
     for (std::size_t at = 0; at < source.size(); ++at) {
         if (const std::size_t behind = behindText(source, at); behind > at) {
             result += source.substr(at, behind - at);
@@ -248,20 +298,23 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
         }
         char sign = source[at];
         if (sign == '(') {
-            const std::string_view name = nameBefore(source, at);
+            std::string power = takePower(result);
+            const std::string name(nameBefore(power.empty() ? source.substr(0, at) : result,
+                                              power.empty() ? at : result.size()));
             const std::string function = functionCalled(name, source, operands);
-            areCalls.push_back(!function.empty());
             if (!function.empty())
                 result.replace(result.rfind(name), name.size(), function);
-            sign = areCalls.back() ? '[' : '(';
-            if (areCalls.back() && at + 1 < source.size() && source[at + 1] == '[')
+            open.push_back({!function.empty(), std::move(power)});
+            sign = open.back().isCall ? '[' : '(';
+            if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')
                 result += "[ "; // two of them would take a part
             else
                 result += sign;
             continue;
-        } else if (sign == ')' && !areCalls.empty()) {
-            sign = areCalls.back() ? ']' : ')';
-            areCalls.pop_back();
+        } else if (sign == ')' && !open.empty()) {
+            result += (open.back().isCall ? ']' : ')') + open.back().power;
+            open.pop_back();
+            continue;
         }
         result += sign;
     }
