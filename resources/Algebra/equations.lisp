@@ -154,7 +154,7 @@
 (defun solve-other (equation x)
   (need "to_poly_solve")
   (let* ((letters (remove x (variables-in equation)))
-         (found (or (from-solve equation x) (from-poly-solve equation x)))
+         (found (or (from-solve equation x) (from-logarithms equation x) (from-poly-solve equation x)))
          (solutions (and (listp found) (verified (list equation) (list x) (mapcar 'list (real-ones found letters))))))
     (cond ((and solutions letters) solutions)
           (letters (refuse "unsolved"))
@@ -171,6 +171,18 @@
       (and solved (cdr solved) (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved))))))
 (defun has-angle (e x)
   (and (consp e) (or (and (is-call e '%sin '%cos '%tan '%cot '%sec '%csc) (involves e x)) (some (lambda (part) (has-angle part x)) (cdr e)))))
+
+; Powers whose exponents hold the unknown, and nothing else beside them that does: k (1 + p)^t = 2 k.
+(defun from-logarithms (equation x)
+  (let ((exponents 0) (others 1))
+    (loop for side in (cdr equation) for sign in '(1 -1)
+          do (dolist (factor (if (is-call side 'mtimes) (cdr side) (list side)))
+               (cond ((freeof x factor) (setq others (times others (raised factor sign))))
+                     ((and (is-call factor 'mexpt) (freeof x (cadr factor)))
+                      (setq exponents (plus exponents (times sign (caddr factor) (logarithm (cadr factor))))))
+                     (t (return-from from-logarithms nil)))))
+    (let ((solved (attempted '$solve (list '(mequal simp) (plus exponents (logarithm (plain ($ratsimp others)))) 0) x)))
+      (and solved (cdr solved) (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved))))))
 
 (defun from-poly-solve (equation x)
   (let ((solved (attempted '$to_poly_solve equation x)))

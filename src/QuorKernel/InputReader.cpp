@@ -553,7 +553,7 @@ std::vector<ExprRef> parseCalculation(std::string const& written, std::span<Expr
 {
     const bool hasAlgebra = Kernel::running().algebra.isInstalled();
     const std::string text =
-        WithIndices(WithSquareBrackets(hasAlgebra ? WithIntegralCalls(written) : written, operands));
+        WithSquareBrackets(WithIndices(hasAlgebra ? WithIntegralCalls(written) : written), operands);
     examineSource(text);
     ParserOffsets offsets;
     SYLink* link = nullptr;

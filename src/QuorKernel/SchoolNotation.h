@@ -22,8 +22,8 @@ std::string_view NameInBooks(std::string_view function);
 // Names before round brackets that are functions get square ones. Among the operands that stand for boxes,
 // functions are called, too: sin²(x).
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
-// x_max and v_0 have an index, as where it is written below the line. x_ alone, and with a capital behind it,
-// is what a function is given.
+// x_max and v_0 have an index, as where it is written below the line. In f[x_] and f[x_Integer] the sign
+// stands for what a function is given.
 std::string WithIndices(std::string_view source);
 // What stands between ∫ and ⅆx becomes a call of Integrate. Limits stand behind the sign, as {0, 1}.
 std::string WithIntegralCalls(std::string_view source);
