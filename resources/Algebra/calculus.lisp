@@ -20,6 +20,9 @@
 
 (defun derivative (f x times)
   (cond ((is-call f 'mlist 'mequal) (cons (car f) (mapcar (lambda (part) (derivative part x times)) (cdr f))))
+        ((is-call f 'piecewise)
+         (flet ((of (value) (derivative value x times)))
+           (list* (car f) (make-list-of (mapcar (lambda (piece) (make-list-of (list (of (cadr piece)) (caddr piece)))) (cdadr f))) (mapcar #'of (cddr f)))))
         ((not (symbolp x))
          (let ((letter (letter-for x))) (put-letter letter x (derivative (put-letter x letter f) letter times))))
         (t (prepare-derivatives f times)

@@ -60,7 +60,7 @@
     (|Conjugate| $conjugate) (|Min| $min) (|Max| $max) (|Floor| $floor) (|Ceiling| $ceiling) (|Round| %round)
     (|Equal| mequal) (|Unequal| mnotequal) (|Less| mlessp) (|LessEqual| mleqp) (|Greater| mgreaterp)
     (|GreaterEqual| mgeqp) (|And| mand) (|Or| mor) (|Not| mnot) (|List| mlist)
-    (|UnitStep| $unit_step) (|HeavisideTheta| $hstep) (|DiracDelta| %delta)))
+    (|UnitStep| $unit_step) (|HeavisideTheta| $hstep) (|DiracDelta| %delta) (|Piecewise| piecewise)))
 (defvar *constants*
   '((|Pi| $%pi) (|E| $%e) (|I| $%i) (|EulerGamma| $%gamma) (|Infinity| $inf) (|ComplexInfinity| $infinity)
     (|Indeterminate| $und) (|Indeterminate| $ind) (|True| t) (|False| nil)))

@@ -118,8 +118,18 @@
     (unless (= (length x) (length y)) (refuse "shapes"))
     (divided (products-of-deviations x y) (raised (times (products-of-deviations x x) (products-of-deviations y y)) '((rat simp) 1 2)))))
 
-; The least squares, exactly: x stands at 1, 2, 3 and so on where only values are given.
-(define |Fit| (points functions x)
+; The least squares, exactly: x stands at 1, 2, 3 and so on where only values are given. In a formula such as a x + b
+; the letters get the values that fit.
+(define |Fit| (points functions x) (if (is-list functions) (linear-fit points functions x) (fitted-formula points functions x)))
+(defun fitted-formula (points formula x)
+  (let* ((names (or (remove (letter x) (variables-in formula)) (refuse "list")))
+         (slopes (mapcar (lambda (name) (derivative formula name 1)) names)) (rest formula))
+    (dolist (name names) (setq rest (maxima-substitute 0 name rest)))
+    (if (and (is-nothing rest) (null (intersection names (variables-in (make-list-of slopes)))))
+        (linear-fit points (make-list-of slopes) x)
+        (dolist (found (cdr (apply-head '|FindFit| (list points formula (make-list-of names) x))) formula)
+          (setq formula (maxima-substitute (caddr found) (cadr found) formula))))))
+(defun linear-fit (points functions x)
   (let* ((all (loop for p in (data points) for i from 1 collect (if (is-list p) (cdr p) (list i p)))) (basis (data functions))
          (rows (mapcar (lambda (p) (mapcar (lambda (f) (maxima-substitute (car p) (letter x) f)) basis)) all)) (right (mapcar 'cadr all)))
     (flet ((sum-of-products (a b) (sum-of-all (mapcar 'times a b))))

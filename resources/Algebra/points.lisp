@@ -98,6 +98,7 @@
     (%asec (cl:acos (/ 1 (calculate (cadr e)))))
     (%acsc (cl:asin (/ 1 (calculate (cadr e)))))
     (%acoth (cl:atanh (/ 1 (calculate (cadr e)))))
+    (piecewise (let ((piece (find-if (lambda (piece) (holds (caddr piece))) (cdadr e)))) (calculate (if piece (cadr piece) (or (caddr e) 0)))))
     ((%integrate %derivative %limit %at %sum %product mlist $matrix mequal) (no-value))
     (t (if (get (caar e) 'function-name) (no-value) (calculate-special e)))))
 
@@ -126,10 +127,13 @@
 (defun next-random () (setq *seed* (mod (+ (* *seed* 1103515245) 12345) 2147483648)) (/ *seed* 2147483648d0))
 
 (defun holds (fact)
-  (let ((a (real-at (cadr fact))) (b (real-at (caddr fact))))
-    (or (null a) (null b)
-        (case (caar fact)
-          (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (t t)))))
+  (cond ((atom fact) fact)
+        ((eq (caar fact) 'mand) (every 'holds (cdr fact)))
+        ((eq (caar fact) 'mor) (some 'holds (cdr fact)))
+        (t (let ((a (real-at (cadr fact))) (b (real-at (caddr fact))))
+             (or (null a) (null b)
+                 (case (caar fact)
+                   (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (t t)))))))
 
 ; Calls the function at some points. Positive ones come first: letters mostly stand for quantities.
 (defun at-points (variables count function &optional only-positive)

@@ -1,4 +1,4 @@
-// program quorvelline-notebook on document
+// program quorvelline-notebook on evaluation
 // Opens a notebook in a window, or carries out steps on it without one.
 #include "Notebook/Notebook.h"
 #include "Boxes/Inspection/DefaultSheet.h"
@@ -12,6 +12,7 @@
 #include "Export/ExportForms.h"
 #include "Export/ReferencedPages.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/ReadForUser.h"
@@ -21,6 +22,8 @@
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
+#include "Kernels/Evaluation.h"
+#include "Kernels/UnattendedEvaluation.h"
 #include "Notebook/Inspection/NotebookSteps.h"
 #include "Notebook/View/ErrorIcons.h"
 #include "Notebook/View/NotebookWindow.h"
@@ -31,6 +34,8 @@
 #include "Platform/Steps.h"
 #include "Resources/FileDigest.h"
 #include "Resources/FileFormats.h"
+#include "Resources/Preferences.h"
+#include "Synaptor/Programs.h"
 
 #include <cerrno>
 #include <cstdio>
@@ -46,7 +51,7 @@
 
 namespace {
 
-constexpr char Usage[] = R"(usage: quorvelline-notebook [--to FILE] NOTEBOOK.nb [STEP]...
+constexpr char Usage[] = R"(usage: quorvelline-notebook [[--evaluate] --to FILE] NOTEBOOK.nb [STEP]...
 Each step is text to type in quotes, a key such as Shift-Left, a click such as @2:90,10, or a command behind "!" such
 as !Style:"Text" (docs/steps.md).
 With --to nothing opens. After the steps the notebook is written in the form that the file's name says: .nb, .q, .rtf,
@@ -54,6 +59,8 @@ With --to nothing opens. After the steps the notebook is written in the form tha
 comes through a pipe. The status is 1 where standard error tells of a problem: a cell or a box that cannot be read, a
 picture that cannot be drawn, a font, a style sheet, a value or a number that a document lacks, two versions that version
 control has left, a file that cannot be written. When a step cannot be done, nothing is written.
+With --evaluate all inputs are evaluated after the steps, with your own kernels, and the results are written, too. What
+the kernels say against an input comes to standard error, and stands in the notebook.
 )";
 
 class OnlyWindow final : public NotebookWindow
@@ -192,6 +199,7 @@ bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& 
 int main(int argumentCount, char** arguments)
 {
     std::string target;
+    bool evaluates = false;
     std::vector<std::string> words;
     for (int i = 1; i < argumentCount; ++i) {
         const std::string_view argument = arguments[i];
@@ -199,12 +207,14 @@ int main(int argumentCount, char** arguments)
             return std::fputs(Usage, stdout), 0;
         if (argument == "--to" && i + 1 < argumentCount && *arguments[i + 1])
             target = arguments[++i];
+        else if (argument == "--evaluate")
+            evaluates = true;
         else if (argument == "--to" || (words.empty() && argument.starts_with("--")))
             return std::fprintf(stderr, "%s is no option, or lacks its file\n%s", arguments[i], Usage), 2;
         else
             words.emplace_back(argument);
     }
-    if (words.empty())
+    if (words.empty() || (evaluates && target.empty()))
         return std::fputs(Usage, stderr), 2;
     if (!target.empty() && target != "-" && !isDrawing(target) &&
         FileFormatFromName(target) == FileFormat::Text)
@@ -221,6 +231,10 @@ int main(int argumentCount, char** arguments)
     if (!LoadForFormulas(program.parent_path() / "SystemFiles/FrontEnd/TextResources"))
         return 1;
     InitDocuments();
+    if (evaluates) {
+        LoadPreferences(InitPass::Full); // they name kernels and trusted folders
+        InitEvaluation();
+    }
     FollowDesktopTheme();
 
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
@@ -249,10 +263,13 @@ int main(int argumentCount, char** arguments)
         isDone &= failures.empty() && !isRefused;
     }
     if (!target.empty()) {
+        isDone = isDone && (!evaluates || EvaluateUnattended(*notebook));
         const bool isWritten = isDone && writeResult(*notebook, window, target);
         (showsStyles(target) ? ReportDocumentProblems : ReportBoxErrors)(*notebook);
         const bool isWhole = isReadable && CountOfLeftOutPictures() == 0;
         RemoveRecoveryFiles();
+        if (evaluates)
+            SYEndPrograms(ExprLinkEnvironment());
         return isWritten && isWhole && !AreErrorsPrinted() ? 0 : 1;
     }
     window.setVisible(true);

@@ -10,8 +10,10 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Sentences.h"
 
 #include <algorithm>
 #include <cctype>
@@ -21,17 +23,19 @@
 namespace {
 
 // Which letters behind the first argument stand for themselves, whatever value they have: none, those that a
-// list begins with, as in {x, 0, 1}, or all in a list, as in {x, y}.
+// list begins with, as in {x, 0, 1}, all in a list, as in {x, y}, or the last argument alone.
 enum class Unknowns
 {
     None,
     First,
-    All
+    All,
+    Last
 };
 struct AlgebraFunction
 {
     std::string_view name;
     Unknowns unknowns = Unknowns::None;
+    bool hasData = false; // first, where letters have their values
 };
 constexpr AlgebraFunction functions[] = {
     {"Abs"},
@@ -104,9 +108,9 @@ constexpr AlgebraFunction functions[] = {
     {"Factorial"},
     {"FactorialPower"},
     {"Fibonacci"},
-    {"FindFit", Unknowns::All},
+    {"FindFit", Unknowns::All, true},
     {"FindRoot", Unknowns::First},
-    {"Fit"},
+    {"Fit", Unknowns::Last, true},
     {"Floor"},
     {"FresnelC"},
     {"FresnelS"},
@@ -204,18 +208,19 @@ AlgebraFunction const* functionNamed(std::string_view name)
     return found != std::end(functions) && found->name == name ? found : nullptr;
 }
 
-// Why there is no value, or what is worth knowing about one. {} stands for what the algebra says about it.
+// Why there is no value, or what is worth knowing about one.
 struct MessageText
 {
-    std::string_view tag, text;
+    std::string_view tag;
+    Sentence text;
 };
 constexpr MessageText messages[] = {
     {"always", "This holds for every value."},
-    {"arguments", "This is written {}."},
+    {"arguments", "This is written {1}."},
     {"conditional", "This solves the equation only where the letters have suitable values."},
     {"decimals", "There is no formula for this. These are its decimal numbers."},
-    {"depends", "This depends on whether {}. Say what holds: $Assumptions = {}."},
-    {"differential", "This is a differential equation. What solves it is written {}."},
+    {"depends", "This depends on whether {1}. Say what holds: $Assumptions = {1}."},
+    {"differential", "This is a differential equation. What solves it is written {1}."},
     {"differential-variable", "Say which letter the function depends on: dsolve(y' = y, y, x)."},
     {"diverges", "This has no finite value."},
     {"division", "This divides by zero."},
@@ -235,13 +240,13 @@ constexpr MessageText messages[] = {
     {"shapes", "The sizes of these matrices or lists don't fit."},
     {"singular", "This matrix has no inverse."},
     {"toolarge", "This number is too large for that."},
-    {"unknown", "{} is not known."},
+    {"unknown", "{1} is not known."},
     {"unknown-missing", "Say for which letter this is, as in solve(a x = b, x)."},
-    {"unknown-wrong", "{} is no letter that could be unknown."},
+    {"unknown-wrong", "{1} is no letter that could be unknown."},
     {"unsolved", "No solution was found."},
     {"unsure", "No value could be found that is sure."},
     {"whole", "C[1] is any whole number."},
-    {"whole-number", "{} is no whole number."},
+    {"whole-number", "{1} is no whole number."},
 };
 
 // How a function is called, or any other expression.
@@ -259,10 +264,9 @@ void report(ExprObject const* message)
     const std::string_view tag =
         message->length() && message->part(1)->isString() ? message->text(1) : "failed";
     auto const* const found = std::ranges::find(messages, tag, &MessageText::tag);
-    std::string text(found == std::end(messages) ? "This can't be worked out." : found->text);
-    for (std::size_t place = text.find("{}"); place != text.npos; place = text.find("{}"))
-        text.replace(place, 2, message->length() > 1 ? textOf(message->part(2)) : "This");
-    Kernel::running().report("Algebra", std::string(tag).c_str(), text);
+    const Sentence text = found == std::end(messages) ? Sentence("This can't be worked out.") : found->text;
+    const std::string about = message->length() > 1 ? textOf(message->part(2)) : "?";
+    Kernel::running().report("Algebra", std::string(tag).c_str(), Told(text, {about}));
 }
 
 // What holds in this session stands where the user can see, set and clear it.
@@ -281,8 +285,8 @@ void assume(ExprRef const& assumption)
 {
     Kernel& kernel = Kernel::running();
     kernel.values.set(assumptionsName().get(), {ExprAppend(assumptions(), assumption)});
-    kernel.print("Assuming " + WriteForm(assumption.get(), BuiltinSymbol(Symbol::InputForm)) +
-                 ", until Clear[$Assumptions].");
+    kernel.print(Told("Assuming {1}, until Clear[$Assumptions].",
+                      {WriteForm(assumption.get(), BuiltinSymbol(Symbol::InputForm))}));
 }
 
 ExprRef choose(ExprObject const* call, EvaluationData&)
@@ -292,35 +296,17 @@ ExprRef choose(ExprObject const* call, EvaluationData&)
     return Symbol::Null;
 }
 
-// Letters stand for themselves while their values would be in the way.
-class OpenLetters
+// The letters that a call is about, whose values would be in the way.
+void openLetters(ExprObject const* part, Unknowns unknowns, OpenSymbols& open)
 {
-public:
-    OpenLetters(ExprObject const* call, Unknowns unknowns) : before(open().size())
-    {
-        for (int i = 2; unknowns != Unknowns::None && i <= call->length(); ++i)
-            add(call->part(i), unknowns);
-    }
-    ~OpenLetters() { open().resize(before); }
-    OpenLetters(OpenLetters const&) = delete;
-
-private:
-    static std::vector<ExprRef>& open() { return Kernel::running().values.open; }
-
-    void add(ExprObject const* part, Unknowns unknowns)
-    {
-        if (part->isSymbol())
-            open().emplace_back(part);
-        else if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
-            for (int i = 1; i <= (part->isList() && unknowns == Unknowns::All ? part->length() : 1); ++i)
-                add(part->part(i), unknowns);
-        if (part->kind() == ExprKind::Function && !part->isList() && !part->isRule() &&
-            part->head()->isSymbol())
-            open().emplace_back(part->head()); // y[x]
-    }
-
-    std::size_t const before;
-};
+    if (part->isSymbol())
+        open.add(part);
+    else if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
+        for (int i = 1; i <= (part->isList() && unknowns == Unknowns::All ? part->length() : 1); ++i)
+            openLetters(part->part(i), unknowns, open);
+    if (part->kind() == ExprKind::Function && !part->isList() && !part->isRule() && part->head()->isSymbol())
+        open.add(part->head()); // y[x]
+}
 
 // Among what a function of the algebra is given, = can give no value to a name.
 ExprRef withEquations(ExprObject const* part)
@@ -406,11 +392,36 @@ void RegisterAlgebraFunctions()
     RegisterFunctions(rows);
 }
 
+// Equations may stand beside each other: solve(x + y = 3, x - y = 1).
+static std::vector<ExprRef> withSystem(std::vector<ExprRef> arguments)
+{
+    const auto isEquation = [](ExprRef const& argument) {
+        return argument->isCallOf(Symbol::Set, 2) || argument->isCallOf(Symbol::Equal, 2);
+    };
+    const auto last = std::ranges::find_if_not(arguments, isEquation);
+    if (last - arguments.begin() < 2)
+        return arguments;
+    ExprRef system = MakeListExpr(std::span(arguments.begin(), last));
+    arguments.erase(arguments.begin() + 1, last);
+    arguments.front() = std::move(system);
+    return arguments;
+}
+
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
     AlgebraFunction const* const function = functionNamed(call->head()->text());
+    const Unknowns unknowns = function ? function->unknowns : Unknowns::None;
     std::vector<ExprRef> arguments = ArgumentsOf(call);
-    const OpenLetters letters(call, function ? function->unknowns : Unknowns::None);
+    if (unknowns == Unknowns::All)
+        arguments = withSystem(std::move(arguments));
+    if (function && function->hasData && !arguments.empty()) {
+        const Temporarily closed(Kernel::running().values.open, {});
+        arguments[0] = EvaluateInFrontEnd(arguments[0].get(), data);
+    }
+    OpenSymbols open(Kernel::running().values.open);
+    const std::size_t first = unknowns == Unknowns::Last && arguments.size() > 1 ? arguments.size() - 1 : 1;
+    for (std::size_t i = first; unknowns != Unknowns::None && i < arguments.size(); ++i)
+        openLetters(arguments[i].get(), unknowns, open);
     for (ExprRef& argument : arguments)
         argument = EvaluateInFrontEnd(withEquations(argument.get()).get(), data);
     return MakeFunctionExpr(call->head(), std::span(arguments));
@@ -432,7 +443,7 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
     }
     const ExprRef row = MakeFunctionExpr("RowBox", MakeListExpr(std::span(buttons)));
     const ExprRef cells = MakeListExpr(
-        MakeFunctionExpr(Symbol::Cell, MakeStringExpr("The result depends on what holds:"),
+        MakeFunctionExpr(Symbol::Cell, MakeStringExpr(Told("The result depends on what holds:")),
                          MakeStringExpr("Text")),
         MakeFunctionExpr(Symbol::Cell, MakeFunctionExpr(Symbol::BoxData, row), MakeStringExpr("Text")));
     const ExprRef window = kernel.ask(
@@ -481,8 +492,14 @@ ExprRef Algebra::valueOf(ExprObject const* expression)
 ExprRef Algebra::answerTo(ExprObject const* expression)
 {
     constexpr int mostQuestions = 20;
+    const Temporarily busy(isAsked, true);
+    IndexedLetters letters;
+    const ExprRef asked = letters.toSymbols(expression);
     for (int i = 0; i < mostQuestions; ++i) {
-        ExprRef answer = process.ask(expression, assumptions().get(), [] { Kernel::running().wait(); });
+        ExprRef answer = process.ask(asked.get(), letters.toSymbols(assumptions().get()).get(),
+                                     [] { Kernel::running().wait(); });
+        if (answer)
+            answer = letters.toNames(answer.get());
         if (!answer || !answer->hasHead("Question"))
             return answer;
         const ExprRef assumption = answerOfUser(answer.get());
@@ -504,7 +521,7 @@ ExprRef WithExactValues(ExprObject const* value)
         ExprRef exact = kernel.algebra.valueOf(value);
         if (!exact)
             throw NoValueSignal();
-        return exact;
+        return exact->hasHead("Piecewise") ? Evaluate(exact.get()) : exact; // its conditions may be known now
     }
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
     if (IsHeldHead(value->head()) || isPrimitive)

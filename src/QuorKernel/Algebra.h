@@ -14,6 +14,8 @@ class Algebra
 public:
     // Without it the kernel calculates with decimal numbers alone.
     bool isInstalled() const { return isThere; }
+    // It answers one question at a time.
+    bool isFree() const { return isThere && !isAsked; }
     void start() { process.start(); }
 
     // With all that the algebra has to say about it. Null, and a message, where there is no answer.
@@ -29,6 +31,7 @@ private:
     bool const isThere = IsAlgebraInstalled();
     AlgebraProcess process;
     int chosen = 0;
+    bool isAsked = false;
 };
 
 // Whether the algebra knows this function, under this name.

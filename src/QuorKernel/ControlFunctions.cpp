@@ -9,6 +9,8 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/Sentences.h"
+#include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
 #include <cmath>
@@ -185,15 +187,19 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
     return true;
 }
 
-// f(x) reads as a product.
-bool isMeantAsFunction(ExprObject const* target)
+// f[x_] for f[x], and f(x) as it is read: whoever gives that a value makes a function. sin(x) = 1/2 is an
+// equation, but no function has a name of one letter in books.
+ExprRef withPatterns(ExprObject const* target)
 {
-    const std::vector<ExprRef> parts = ArgumentsOf(target);
-    if (parts.empty() || !target->head()->isSymbol() ||
+    std::vector<ExprRef> parts = ArgumentsOf(target);
+    const std::string_view name = target->head()->isSymbol() ? target->head()->text() : "";
+    const bool isOwnName = name.size() == 1 || !IsSystemName(name);
+    if (parts.empty() || name.empty() || !isOwnName ||
         !std::ranges::all_of(parts, &ExprObject::isSymbol, &ExprRef::get))
-        return false;
-    return target->isCallOf(Symbol::Times) ? Kernel::running().writtenCalls.contains(parts[0]->text())
-                                           : !IsFunctionName(target->head()->text());
+        return target;
+    for (ExprRef& part : parts)
+        part = MakeFunctionExpr("Pattern", part, MakeFunctionExpr("Blank"));
+    return MakeFunctionExpr(target->head(), std::span(parts));
 }
 
 // Null: the call stays as it is.
@@ -203,26 +209,26 @@ ExprRef refuseTarget(ExprObject const* target)
     if (ExprObject const* const inUse = nameInUse(target)) {
         const std::string name = inUse->text();
         const char first = char(std::tolower(static_cast<unsigned char>(name[0])));
-        kernel.report("Set", "used",
-                      name + (IsConstant(name) ? " is a number" : " is a function") +
-                          " already. Choose another name, such as " + first + name.substr(1) + ".");
+        const std::string other = first + name.substr(1);
+        kernel.report(
+            "Set", "used",
+            IsConstant(name)
+                ? Told("{1} is a number already. Choose another name, such as {2}.", {name, other})
+                : Told("{1} is a function already. Choose another name, such as {2}.", {name, other}));
     } else if (target->isCallOf(Symbol::Part))
         kernel.report("Set", "part",
-                      WriteForm(target, BuiltinSymbol(Symbol::InputForm)) +
-                          " does not exist, so it can't be given a value.");
+                      Told("{1} does not exist, so it can't be given a value.",
+                           {WriteForm(target, BuiltinSymbol(Symbol::InputForm))}));
     else if (IsFunctionPattern(target))
         kernel.report("Set", "inner",
-                      "What is given to a function can't stand within another one with # and &.");
-    else if (isMeantAsFunction(target))
-        kernel.report("Set", "function", "Functions are defined like this: f[x_] := x^2.");
+                      Told("What is given to a function can't stand within another one with # and &."));
     return nullptr;
 }
 
 // What can take no value is one side of an equation.
 bool isSideOfEquation(ExprObject const* target)
 {
-    return !nameInUse(target) && !target->isCallOf(Symbol::Part) && !IsFunctionPattern(target) &&
-           !isMeantAsFunction(target);
+    return !nameInUse(target) && !target->isCallOf(Symbol::Part) && !IsFunctionPattern(target);
 }
 
 // While x is 5, f[x_] = x^2 makes it 25 everywhere.
@@ -232,25 +238,35 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
     for (int i = 1; IsFunctionPattern(target) && i <= target->length(); ++i)
         if (ExprObject const* const name = target->part(i, 1);
             kernel.values.get(name).expression && body->contains(name))
-            return kernel.report(
-                "Set", "parameter",
-                std::string(name->text()) +
-                    " has a value, which stands in the function now. With := it is worked out "
-                    "for each call: f[x_] := x^2.");
+            return kernel.report("Set", "parameter",
+                                 Told("{1} has a value, which stands in the function now. With := it is "
+                                      "worked out for each call: "
+                                      "f[x_] := x^2.",
+                                      {name->text()}));
 }
 
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
+    const ExprRef target = withPatterns(call->part(1));
+    OpenSymbols parameters(Kernel::running().values.open); // in f(x) = x^2, whatever x is
+    if (target != ExprRef(call->part(1)))
+        for (ExprRef const& parameter : ArgumentsOf(call->part(1)))
+            parameters.add(parameter.get());
     ExprRef value = WithExactValues(valueOf(call->part(2), data).get());
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
-    if (!assign(call->part(1), value.get(), false))
-        return isSideOfEquation(call->part(1))
-                   ? Evaluate(MakeFunctionExpr(Symbol::Equal, call->part(1), value).get())
-                   : refuseTarget(call->part(1));
-    remarkOnParameters(call->part(1), call->part(2));
+    if (!assign(target.get(), value.get(), false)) {
+        if (isSideOfEquation(target.get()))
+            return Evaluate(MakeFunctionExpr(Symbol::Equal, target, value).get());
+        refuseTarget(target.get());
+        if (target != ExprRef(call->part(1)))
+            throw NoValueSignal(); // N[t] has a value of its own
+        return nullptr;
+    }
+    if (target == ExprRef(call->part(1)))
+        remarkOnParameters(target.get(), call->part(2));
     return value;
 }
 
@@ -258,7 +274,8 @@ ExprRef setDelayed(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2)
         return nullptr;
-    return assign(call->part(1), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(call->part(1));
+    const ExprRef target = withPatterns(call->part(1));
+    return assign(target.get(), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(target.get());
 }
 
 ExprRef clear(ExprObject const* call, EvaluationData&)
@@ -298,6 +315,32 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     if (branch <= call->length())
         return valueOf(call->part(branch), data);
     return branch == 3 ? ExprRef(Symbol::Null) : ExprReplacePart(call, 1, condition);
+}
+
+// Piecewise[{{value, condition}, …}, otherwise]: the first value whose condition holds, and 0 where none
+// does.
+ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
+{
+    const ExprRef pieces = call->length() ? valueOf(call->part(1), data) : ExprRef(Symbol::Null);
+    if (!pieces->isList() || call->length() > 2)
+        return nullptr;
+    ExprRef otherwise = call->length() > 1 ? valueOf(call->part(2), data) : nullptr;
+    std::vector<ExprRef> open;
+    for (ExprRef const& piece : ArgumentsOf(call->part(1)->isList() ? call->part(1) : pieces.get())) {
+        if (!piece->isListOf(2))
+            return nullptr;
+        const ExprRef condition = valueOf(piece->part(2), data);
+        if (condition == Symbol::True) {
+            otherwise = valueOf(piece->part(1), data);
+            break;
+        }
+        if (condition != Symbol::False)
+            open.push_back(MakeListExpr(valueOf(piece->part(1), data), condition));
+    }
+    if (open.empty())
+        return otherwise ? otherwise : MakeIntegerExpr(0);
+    return otherwise ? MakeFunctionExpr(call->head(), MakeListExpr(std::span(open)), otherwise)
+                     : MakeFunctionExpr(call->head(), MakeListExpr(std::span(open)));
 }
 
 // Gives symbols their values back, however the evaluation between ends.
@@ -544,6 +587,7 @@ constexpr FunctionRow rows[] = {
     {"Subscript", subscripted, true},
     {"CompoundExpression", evaluateAll, true},
     {"If", chooseBranch, true},
+    {"Piecewise", choosePiece, true},
     {"Block", block, true},
     {"With", insertValues, true},
     {"Do", doRepeatedly, true},

@@ -6,6 +6,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/PlotLegends.h"
 #include "QuorKernel/PlotOptions.h"
 #include "QuorKernel/TableOptions.h"
 
@@ -700,7 +701,8 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
     if (row->head == "TabView")
         return makeTabsBox(expression, toBoxes);
     if (isGraphics(row->contents))
-        return GraphicsConverter(row->contents, true, toBoxes).convert(row->box, expression);
+        return GraphicsConverter(row->contents, true, toBoxes)
+            .convert(row->box, WithLegendInLabel(expression).get());
     const bool needsList = row->contents == Contents::Row || row->contents == Contents::Cells;
     if (needsList && !expression->part(1)->isList())
         return nullptr;

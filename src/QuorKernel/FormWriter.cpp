@@ -5,10 +5,13 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/NumberExpr.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Expressions/VariableNames.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/MathNotation.h"
 #include "QuorKernel/MaximaNotation.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/SchoolNotation.h"
@@ -145,7 +148,10 @@ struct BoxPieces
     Piece token(std::string_view text) const { return MakeStringExpr(text); }
     Piece symbol(std::string_view name) const
     {
-        return token(name.starts_with(MaximaContext) ? SignOfMaximaName(name) : SignOfName(name));
+        if (name.starts_with(MaximaContext))
+            return token(SignOfMaximaName(name));
+        const ExprRef accented = MakeAccentedName(name);
+        return accented ? accented : token(SignOfName(name));
     }
     Piece number(std::string_view digits) const { return token(digits); }
     Piece separator(std::string_view token) const { return MakeStringExpr(token); }
@@ -176,10 +182,31 @@ struct BoxPieces
             return box;
         if (expression->isCallOf("Abs", 1))
             return meaning(row({token("|"), MakeBoxes(expression->part(1)), token("|")}), expression);
+        if (expression->isCallOf("PlusMinus", 2))
+            return row({MakeBoxes(expression->part(1)), MakeStringExprFromUnicode(u"\u00B1"),
+                        MakeBoxes(expression->part(2))});
+        if (expression->hasHead("Piecewise") && expression->length() > 0 &&
+            std::ranges::all_of(ArgumentsOf(expression->part(1)),
+                                [](ExprRef const& row) { return row->isListOf(2); }))
+            return cases(expression);
         return expression->isCallOf("Sqrt", 1) ? MakeFunctionExpr("SqrtBox", MakeBoxes(expression->part(1)))
                                                : MakeDisplayedBox(expression, MakeBoxes);
     }
     Piece notation(ExprObject const* expression) const { return MakeMaximaNotation(expression, MakeBoxes); }
+    // Values beside their conditions, behind a brace.
+    Piece cases(ExprObject const* piecewise) const
+    {
+        std::vector<ExprRef> rows;
+        for (ExprRef const& row : ArgumentsOf(piecewise->part(1)))
+            rows.push_back(MakeListExpr(MakeBoxes(row->part(1)), MakeBoxes(row->part(2))));
+        if (piecewise->length() > 1)
+            rows.push_back(MakeListExpr(MakeBoxes(piecewise->part(2)), token("otherwise")));
+        return meaning(
+            row({MakeStringExprFromUnicode(u"\uF361"),
+                 MakeFunctionExpr("GridBox", MakeListExpr(std::span(rows)),
+                                  ParseStringToExpr("GridBoxAlignment -> {\"Columns\" -> {{Left}}}"))}),
+            piecewise);
+    }
     static constexpr bool writesAsBooks = true;
     // What looks like something else keeps what it means.
     Piece meaning(Piece piece, ExprObject const* expression) const

@@ -10,6 +10,7 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/PlotOptions.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/SymbolNames.h"
 #include "QuorKernel/TableOptions.h"
 
@@ -124,6 +125,13 @@ ExprRef setResultForm(ExprObject const* call, EvaluationData&)
     return Symbol::Null;
 }
 
+ExprRef setLanguage(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() == 1 && call->part(1)->isString())
+        Kernel::running().language = LanguageNamed(call->text(1));
+    return Symbol::Null;
+}
+
 ExprRef takeSetting(ExprObject const*, EvaluationData&)
 {
     return Symbol::Null;
@@ -152,8 +160,14 @@ ExprRef sendSymbolContexts(ExprObject const*, EvaluationData&)
     const ExprRef global = MakeStringExpr("Global`"), system = MakeStringExpr("System`");
     ExprObject const* const none = SharedExprs().emptyList;
     std::vector<ExprRef> entries;
-    if (isFirst)
+    if (isFirst) {
         entries.push_back(MakeListExpr(system, knownNames()));
+        // Beside the user's own names: he may give one of these a value.
+        std::vector<ExprRef> written;
+        for (std::string const& name : NamesAtSchool())
+            written.push_back(MakeStringExpr(name));
+        entries.push_back(MakeListExpr(global, none, none, MakeListExpr(std::span(written))));
+    }
     entries.push_back(MakeListExpr(global, none, none, kernel.values.namesWithValues()));
     kernel.send(isFirst ? "SetKernelSymbolContexts" : "UpdateKernelSymbolContexts",
                 {global, MakeListExpr(global, system), MakeListExpr(std::span(entries))});
@@ -244,7 +258,7 @@ constexpr FunctionRow rows[] = {
     {"FE`WW", takeSetting, true},
     {"FE`SetLegacyGraphicsCompatibility", takeSetting, true},
     {"FE`SetGraphicsFormatType", takeSetting},
-    {"FE`SetLanguage", takeSetting, true},
+    {"FE`SetLanguage", setLanguage},
     {"FE`SetEvaluationNotebookFileName", takeSetting, true},
     {"FE`SetOutputSizeLimit", takeSetting, true},
     {"FE`SetUseTextFormattingWhenConvertingInput", takeSetting, true},

@@ -3,10 +3,10 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Colors.h"
 #include "QuorKernel/Functions.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 #include <span>
@@ -49,18 +49,6 @@ ExprRef resolve(ExprObject const* call, EvaluationData&)
     return MakeFunctionExpr("FrontEndValueCache", ExprRef(setting), MakeListExpr(std::span(settled)));
 }
 
-using Color = std::array<double, 3>;
-
-// Around the circle from red over green and blue: each of them is full for a third, and fades to both sides.
-Color fromHue(double hue, double saturation, double brightness)
-{
-    const auto part = [&](double center) {
-        const double turn = hue - center, away = std::abs(turn - std::round(turn)) * 6;
-        return brightness * (1 - saturation * std::clamp(away - 1, 0.0, 1.0));
-    };
-    return {part(0), part(1 / 3.0), part(2 / 3.0)};
-}
-
 std::optional<Color> readColor(ExprObject const* color)
 {
     if (color->isCallOf(Symbol::RGBColor) && color->length() >= 3)
@@ -68,8 +56,8 @@ std::optional<Color> readColor(ExprObject const* color)
     if (color->isCallOf(Symbol::GrayLevel) && color->length() >= 1)
         return Color{color->partReal(1), color->partReal(1), color->partReal(1)};
     if (color->isCallOf(Symbol::Hue) && color->length() >= 1)
-        return fromHue(color->partReal(1), color->length() > 1 ? color->partReal(2) : 1,
-                       color->length() > 2 ? color->partReal(3) : 1);
+        return ColorFromHue(color->partReal(1), color->length() > 1 ? color->partReal(2) : 1,
+                            color->length() > 2 ? color->partReal(3) : 1);
     return std::nullopt;
 }
 

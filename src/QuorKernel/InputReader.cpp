@@ -15,6 +15,7 @@
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/SchoolNotation.h"
+#include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 #include "Synaptor/Handles.h"
 
@@ -74,7 +75,7 @@ int positionOf(std::string_view what, std::string_view source)
 struct OtherSign
 {
     std::string_view sign;
-    char const* wayOn;
+    Sentence wayOn;
 };
 constexpr OtherSign otherSigns[] = {
     // Products of matrices, factorials, integrals and derivatives.
@@ -84,22 +85,23 @@ constexpr OtherSign otherSigns[] = {
     {"\u222B", WayToAlgebraSystem},
     {"\u2202", WayToAlgebraSystem},
     {"d", WayToAlgebraSystem},
-    {"**", " A power is written x^2."},
-    {"_", " Names have letters and digits: c1, cAcid."},
-    {":", " A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
-    {"\u221A", " A root is written Sqrt[2]."},
+    {"**", "A power is written x^2."},
+    {"_", "Names have letters and digits: c1, cAcid."},
+    {":", "A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
+    {"\u221A", "A root is written Sqrt[2]."},
 };
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
     auto const* const other = std::ranges::find(otherSigns, what, &OtherSign::sign);
-    const std::string_view wayOn = other == std::end(otherSigns) ? "" : other->wayOn;
-    const bool isThere = wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
-    throw SyntaxFault{positionOf(what, source), isThere && what == integralSign
-                                                    ? "An integral ends with its dx."
-                                                    : "The calculator knows no \"" +
-                                                          UnicodeToLinkText(FromUTF8(what)) + "\"." +
-                                                          std::string(isThere ? "" : wayOn)};
+    const bool isOther = other != std::end(otherSigns);
+    const bool isThere =
+        isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
+    if (isThere && what == integralSign)
+        throw SyntaxFault{positionOf(what, source), Told("An integral ends with its dx.")};
+    const std::string unknown = Told("The calculator knows no \"{1}\".", {UnicodeToLinkText(FromUTF8(what))});
+    throw SyntaxFault{positionOf(what, source),
+                      isOther && !isThere ? unknown + ' ' + Told(other->wayOn) : unknown};
 }
 
 // The reader of text takes the operators that are characters of their own for names.
@@ -120,8 +122,9 @@ bool isAmount(std::u16string_view name)
     const std::size_t digits = amount.find_first_of("0123456789");
     const std::string sign = amount.substr(0, digits);
     throw SyntaxFault{positionOf(sign, source),
-                      UnicodeToLinkText(FromUTF8(amount)) + " is taken for a name. The amount is written " +
-                          amount.substr(digits) + " " + UnicodeToLinkText(FromUTF8(sign)) + "."};
+                      Told("{1} is taken for a name. The amount is written {2} {3}.",
+                           {UnicodeToLinkText(FromUTF8(amount)), amount.substr(digits),
+                            UnicodeToLinkText(FromUTF8(sign))})};
 }
 
 bool isInWord(char c)
@@ -163,12 +166,12 @@ bool isNoFunction(ExprObject const* head)
     if (bracket == source.npos)
         throw SyntaxFault{
             positionOf("//", source),
-            "A function stands behind //. A remark is written (* like this *), and the whole part "
-            "of a quotient Floor[7/2]."};
-    throw SyntaxFault{characterCount(source.substr(0, bracket)),
-                      isPower
-                          ? "A power stands behind the brackets: Sin[x]^2. The inverse function is ArcSin[x]."
-                          : "Square brackets call functions. A product has round ones: 2*(3 + 4)."};
+            Told("A function stands behind //. A remark is written (* like this *), and the whole part "
+                 "of a quotient Floor[7/2].")};
+    throw SyntaxFault{
+        characterCount(source.substr(0, bracket)),
+        isPower ? Told("A power stands behind the brackets: Sin[x]^2. The inverse function is ArcSin[x].")
+                : Told("Square brackets call functions. A product has round ones: 2*(3 + 4).")};
 }
 
 // Operators that are calls of functions here. Null for any other.
@@ -270,7 +273,7 @@ private:
             if (ExprObject const* const part = call->part(i);
                 part->isCallOf(Symbol::CompoundExpression) && part->length() > 0 && part->part(1)->isNumber())
                 throw SyntaxFault{positionOf(";", source),
-                                  "Numbers have a point, and commas between them: {1.5, 2.5}."};
+                                  Told("Numbers have a point, and commas between them: {1.5, 2.5}.")};
     }
 
     std::string_view source;
@@ -320,25 +323,32 @@ std::string_view nameOfOpenBracket(std::string_view source, std::size_t place)
 {
     if (const std::size_t bracket = bracketOfList(source); bracket != source.npos)
         throw SyntaxFault{characterCount(source.substr(0, bracket)),
-                          "A list has braces: {8.4, 8.5}. Square brackets call functions: f[x]."};
+                          Told("A list has braces: {8.4, 8.5}. Square brackets call functions: f[x].")};
     std::size_t comma = source.find(',');
     while (comma != std::string_view::npos && characterCount(source.substr(0, comma)) < place)
         comma = source.find(',', comma + 1);
     const bool isThere = comma != std::string_view::npos && characterCount(source.substr(0, comma)) == place;
     if (const std::string_view name = isThere ? nameOfOpenBracket(source, comma) : ""; name.size() > 1)
         throw SyntaxFault{positionOf(name, source), TextOnUnknownFunction(name)};
-    throw SyntaxFault{place, isThere ? "There is no place for a comma here. A list has braces, {1, 2}, a "
-                                       "function square brackets, f[1, 2], and a number a point: 3.5."
-                             : source.find('|') != source.npos && source.find("||") == source.npos
-                                 ? "An absolute value is written Abs[x]."
-                             : hasSignOfResult(source)
-                                 ? "The expression is incomplete. A result needs no =, only Shift-Return."
-                                 : "The expression is incomplete, or cannot be read here."};
+    throw SyntaxFault{place,
+                      isThere ? Told("There is no place for a comma here. A list has braces, {1, 2}, a "
+                                     "function square brackets, f[1, 2], and a number a point: 3.5.")
+                      : source.find('|') != source.npos && source.find("||") == source.npos
+                          ? Told("An absolute value is written Abs[x].")
+                      : hasSignOfResult(source)
+                          ? Told("The expression is incomplete. A result needs no =, only Shift-Return.")
+                          : Told("The expression is incomplete, or cannot be read here.")};
 }
 
 std::string_view withoutBlanksBefore(std::string_view text)
 {
     return text.substr(std::min(text.find_first_not_of(' '), text.size()));
+}
+
+// What reads as a product, and may be meant as something else.
+std::string eitherWay(std::string_view typed, std::string_view meant, std::string_view product)
+{
+    return Told("{1} is written {2}, and the product {3}.", {typed, meant, product});
 }
 
 // The letter of an exponent, or all of it: e, E and e3.
@@ -366,9 +376,9 @@ void refuseExponent(std::string_view source, std::size_t letter)
     const std::string digits(power.substr(0, length));
     const std::string typed = source[letter] + std::string(sign) + digits;
     throw SyntaxFault{characterCount(source.substr(0, letter)),
-                      std::string(number) + typed + " is written " + std::string(number) + "*^" +
-                          (sign == "-" ? "-" : "") + digits + ", and the product " + std::string(number) +
-                          "*" + typed + "."};
+                      eitherWay(std::string(number) + typed,
+                                std::string(number) + "*^" + (sign == "-" ? "-" : "") + digits,
+                                std::string(number) + "*" + typed)};
 }
 
 // 25% is meant as a quarter and n % 2 as a remainder, and both would be products with the last result.
@@ -382,13 +392,13 @@ void refusePercent(std::string_view source, std::size_t sign)
     const std::string number(numberBefore(source, sign));
     const std::string_view behind = withoutBlanksBefore(source.substr(sign + 1));
     const bool isRemainder = !behind.empty() && (isInWord(behind.front()) || behind.starts_with('('));
-    const std::string percentage = number + "% is written " + number + "/100, and ";
-    throw SyntaxFault{characterCount(source.substr(0, sign)),
-                      number.empty()
-                          ? "A remainder is written Mod[7, 2], and the product with the last result "
-                            "has a sign: 7*%."
-                      : isRemainder ? percentage + "a remainder Mod[7, 2]."
-                                    : percentage + "the product with the last result " + number + "*%."};
+    throw SyntaxFault{
+        characterCount(source.substr(0, sign)),
+        number.empty() ? Told("A remainder is written Mod[7, 2], and the product with the last result "
+                              "has a sign: 7*%.")
+        : isRemainder
+            ? Told("{1}% is written {1}/100, and a remainder Mod[7, 2].", {number})
+            : Told("{1}% is written {1}/100, and the product with the last result {1}*%.", {number})};
 }
 
 // 12 000 and 12'000 are meant as numbers, and 2 500 would be a product. Nothing for any other two texts.
@@ -403,8 +413,8 @@ std::string faultOfDigitGroup(std::string_view before, std::string_view behind)
     const std::string number(numberBefore(before, before.size()));
     if (rest.size() != most || number.empty() || number.size() > most || number.find('.') != number.npos)
         return {};
-    return number + (hasMark ? "'" : " ") + rest + " is written " + number + rest +
-           (hasMark ? "." : ", and the product " + number + "*" + rest + ".");
+    return hasMark ? Told("{1} is written {2}.", {number + "'" + rest, number + rest})
+                   : eitherWay(number + " " + rest, number + rest, number + "*" + rest);
 }
 
 // So are 1.000.000 and 17.3.26, and R1250.00 as an amount: what begins with a point would be another factor.
@@ -414,8 +424,8 @@ std::string faultOfSecondPoint(std::string_view before, std::string_view behind)
     const std::string rest(behind.substr(0, behind.find_first_not_of("0123456789", 1)));
     const std::string number(numberBefore(before, before.size()));
     if (rest.size() > 1 && number.find('.') != number.npos)
-        return "A number has one point, unlike " + number + rest + ". The product is written " + number +
-               "*" + rest + ".";
+        return Told("A number has one point, unlike {1}. The product is written {2}.",
+                    {number + rest, number + "*" + rest});
     const std::string amount(before.substr(before.find_last_not_of("0123456789") + 1));
     std::size_t start = before.size() - amount.size();
     while (start > 0 && std::isalpha(static_cast<unsigned char>(before[start - 1])))
@@ -425,7 +435,7 @@ std::string faultOfSecondPoint(std::string_view before, std::string_view behind)
     const bool isName = name.size() > amount.size() && !isInWord(sign) && sign != '^';
     if (rest.size() == 1 || !isName || amount.empty())
         return {};
-    return name + rest + " is written " + amount + rest + ", and the product " + name + "*" + rest + ".";
+    return eitherWay(name + rest, amount + rest, name + "*" + rest);
 }
 
 // Whether a number is in two pieces, the second of which can stand above a line or be raised.
@@ -453,8 +463,8 @@ void refuseMixedNumber(std::string_view before, std::string_view above, std::str
     if (last != sign.npos && (sign[last] == '^' || sign[last] == '/'))
         return;
     const std::string fraction = std::string(above) + '/' + std::string(below);
-    throw SyntaxFault{place, number + " " + fraction + " is written " + number + "+" + fraction +
-                                 ", and the product " + number + "*" + fraction + "."};
+    throw SyntaxFault{place,
+                      eitherWay(number + " " + fraction, number + "+" + fraction, number + "*" + fraction)};
 }
 
 void refuseMixedNumber(std::string_view source, std::size_t fraction)
@@ -488,9 +498,9 @@ void refuseShortName(std::string_view source, std::size_t mark)
     std::string name(source.substr(start, end == source.npos ? end : end - start));
     std::erase(name, ' ');
     throw SyntaxFault{characterCount(source.substr(0, mark)),
-                      end == source.npos
-                          ? "Behind the short name of a character Esc is pressed again."
-                          : "No character has the short name " + UnicodeToLinkText(FromUTF8(name)) + "."};
+                      end == source.npos ? Told("Behind the short name of a character Esc is pressed again.")
+                                         : Told("No character has the short name {1}.",
+                                                {UnicodeToLinkText(FromUTF8(name))})};
 }
 
 // What people write for other programs, and would mean something else.
@@ -542,7 +552,8 @@ bool holdsSentence(std::string_view source)
 std::vector<ExprRef> parseCalculation(std::string const& written, std::span<ExprRef const> operands)
 {
     const bool hasAlgebra = Kernel::running().algebra.isInstalled();
-    const std::string text = WithSquareBrackets(hasAlgebra ? WithIntegralCalls(written) : written, operands);
+    const std::string text =
+        WithSquareBrackets(WithIndices(hasAlgebra ? WithIntegralCalls(written) : written), operands);
     examineSource(text);
     ParserOffsets offsets;
     SYLink* link = nullptr;
@@ -555,7 +566,7 @@ std::vector<ExprRef> parseCalculation(std::string const& written, std::span<Expr
     while (SYReady(link)) {
         const ExprRef read = ReadExprFromLink(link);
         if (!read)
-            throw SyntaxFault{0, "The expression is nested too deeply."};
+            throw SyntaxFault{0, Told("The expression is nested too deeply.")};
         expressions.push_back(input.complete(read.get()));
     }
     return expressions;
@@ -568,7 +579,7 @@ std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> ope
         return parseCalculation(text, operands);
     } catch (SyntaxFault& fault) {
         if (holdsSentence(text))
-            fault.text = "These words are no calculation. For words choose the style Text.";
+            fault.text = Told("These words are no calculation. For words choose the style Text.");
         throw;
     }
 }
@@ -629,7 +640,7 @@ ExprRef readSeries(ExprObject const* row)
     const ExprRef sign = parts.front();
     const ExprRef first = ReadBoxes(sign->part(2));
     if (!first->isCallOf("Set", 2) || !first->part(1)->isSymbol())
-        throw SyntaxFault{0, "Below the sign stands where it begins, such as n = 1."};
+        throw SyntaxFault{0, Told("Below the sign stands where it begins, such as n = 1.")};
     parts.erase(parts.begin());
     return MakeFunctionExpr(seriesFunction(row), ReadBoxes(MakeListExpr(std::span(parts)).get()),
                             MakeListExpr(first->part(1), first->part(2), ReadBoxes(sign->part(3))));
@@ -833,9 +844,12 @@ private:
         return true;
     }
 
-    // The half of 3½, and what is typed as 2.5e-3.
+    // The half of 3½, what is typed as 2.5e-3, and the index of v_0.
     bool isRestOfNumber(std::string const& token) const
     {
+        if (text.size() > 1 && text.ends_with('_') &&
+            std::isalnum(static_cast<unsigned char>(text[text.size() - 2])) && isWholeNumber(token))
+            return true;
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (token.size() > 1 && token[0] == '.' && isWholeNumber(token.substr(1, 1)) &&
                 isWholeNumber(before)) ||
@@ -857,7 +871,8 @@ private:
             throw;
         }
         if (isRest && token[0] == '.')
-            throw SyntaxFault{length, "Put all of the number into the fraction or power, not only its end."};
+            throw SyntaxFault{length,
+                              Told("Put all of the number into the fraction or power, not only its end.")};
     }
 
     // Tokens stay apart, but for the two brackets of a part and the rest of a number.
@@ -963,6 +978,11 @@ constexpr BoxReading boxReadings[] = {
          return power(ReadBoxes(box->part(1)), divide(MakeIntegerExpr(1), ReadBoxes(box->part(2))));
      }},
     {"SubscriptBox", 2, readIndexed},
+    {"OverscriptBox", 2,
+     [](ExprObject const* box) {
+         const ExprRef name = ReadAccentedName(box);
+         return name ? name : (refuse("OverscriptBox", {}), nullptr);
+     }},
     {"SubsuperscriptBox", 3,
      [](ExprObject const* box) { return power(readIndexed(box), ReadBoxes(box->part(3))); }},
     {"GridBox", 1, [](ExprObject const* box) { return readGrid(box->part(1)); }},

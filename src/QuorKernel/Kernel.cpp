@@ -9,6 +9,7 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 #include "Synaptor/Handles.h"
 
@@ -219,7 +220,7 @@ void Kernel::refusePacket(std::string_view head)
 {
     if (head == "EnterExpressionPacket" || head == "EnterTextPacket")
         answerInputs([]() -> std::vector<ExprRef> {
-            throw SyntaxFault{0, "The expression is nested too deeply."};
+            throw SyntaxFault{0, Told("The expression is nested too deeply.")};
         });
     else if (head == "EvaluatePacket" || head == "Enter")
         send("ReturnPacket", {Symbol::Failed});
@@ -384,7 +385,7 @@ ExprRef Kernel::carryOut(std::function<ExprRef()> const& work)
     } catch (NoValueSignal) {
         return Symbol::Null;
     } catch (std::bad_alloc const&) {
-        report("General", "nomem", "There is not enough memory for this evaluation.");
+        report("General", "nomem", Told("There is not enough memory for this evaluation."));
         return Symbol::Aborted;
     }
 }

@@ -7,6 +7,7 @@
 #include "QuorKernel/Debugger.h"
 #include "QuorKernel/DynamicObjects.h"
 #include "QuorKernel/ModuleUses.h"
+#include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolValues.h"
 #include "QuorKernel/Variables.h"
 #include "Synaptor/Synaptor.h"
@@ -81,7 +82,8 @@ public:
     Debugger debugger;
     std::set<std::string, std::less<>> writtenCalls; // names before round brackets, in what is being answered
     ExprRef resultForm;
-    bool hasSentNames = false; // the front end knows the functions of this kernel
+    Language language = Language::English; // of messages
+    bool hasSentNames = false;             // the front end knows the functions of this kernel
     // New symbols stand in it; those of Global` are written without it.
     std::string currentContext = "Global`";
 

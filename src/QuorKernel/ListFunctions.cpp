@@ -275,6 +275,27 @@ ExprRef product(ExprObject const* call, EvaluationData& data)
                    : WithOpenLetters(call, data);
 }
 
+// 3.2 ± 0.1 stays as it is; of lists each value has its error, or all have the same.
+ExprRef around(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() != 2)
+        return nullptr;
+    std::vector<ExprRef> values = ArgumentsOf(call->part(1)), errors = ArgumentsOf(call->part(2));
+    if (!call->part(1)->isList())
+        return MakeFunctionExpr("PlusMinus", call->part(1), call->part(2));
+    if (call->part(2)->isList() && errors.size() != values.size())
+        return nullptr;
+    for (std::size_t i = 0; i < values.size(); ++i)
+        values[i] = MakeFunctionExpr("PlusMinus", values[i],
+                                     call->part(2)->isList() ? errors[i] : ExprRef(call->part(2)));
+    return MakeListExpr(std::span(values));
+}
+
+ExprRef stays(ExprObject const*, EvaluationData&)
+{
+    return nullptr;
+}
+
 bool isReplacement(ExprObject const* rule)
 {
     return rule->isRule() || rule->isCallOf(Symbol::Equal, 2);
@@ -310,6 +331,8 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
 
 constexpr FunctionRow rows[] = {
     {"ReplaceAll", replaceAll},
+    {"Around", around},
+    {"PlusMinus", stays},
     {"Part", part},
     {"First", endPart<1>},
     {"Last", endPart<-1>},

@@ -6,6 +6,8 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Sentences.h"
+#include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
 #include <string_view>
@@ -52,6 +54,47 @@ ExprRef readEnclosed(Enclosure const& enclosure, std::span<ExprRef const> inside
     const std::vector<ExprRef> arguments = ArgumentsOf(readParts(call).get());
     return MakeFunctionExpr(MakeSymbolExpr(enclosure.function), std::span(arguments));
 }
+
+// 3.2 ± 0.1
+bool isMeasured(std::span<ExprRef const> boxes)
+{
+    return boxes.size() == 3 && isToken(boxes[1].get(), u"\u00B1");
+}
+
+// A brace with a table behind it, and none at its end.
+bool isBraced(std::span<ExprRef const> boxes)
+{
+    return boxes.size() > 1 && (isToken(boxes[0].get(), u"{") || isToken(boxes[0].get(), u"\uF361")) &&
+           boxes[1]->hasHead("GridBox") && !(boxes.size() > 2 && isToken(boxes[2].get(), u"}"));
+}
+
+// Values with their conditions, the last of which may be missing, or equations below each other.
+ExprRef readBraced(ExprObject const* grid)
+{
+    std::vector<ExprRef> rows = ArgumentsOf(ReadBoxes(grid).get());
+    const auto has = [&rows](int columns) {
+        return std::ranges::all_of(rows, [columns](ExprRef const& row) { return row->isListOf(columns); });
+    };
+    if (has(1)) {
+        for (ExprRef& row : rows)
+            row = ExprRef(row->part(1));
+        return MakeListExpr(std::span(rows));
+    }
+    if (!has(2))
+        throw SyntaxFault{0, Told("Behind the brace stand values, and beside each the condition for it.")};
+    if (rows.back()->part(2) == BuiltinSymbol(Symbol::Null))
+        rows.back() = MakeListExpr(rows.back()->part(1), Symbol::True);
+    return MakeFunctionExpr("Piecewise", MakeListExpr(std::span(rows)));
+}
+
+// x̄ and v⃗ are names of their own, which end with the mark.
+struct Accent
+{
+    std::u16string_view above;
+    char16_t mark;
+};
+constexpr Accent accents[] = {{u"_", 0x304},       {u"\u00AF", 0x304}, {u"\u203E", 0x304},
+                              {u"\u2192", 0x20D7}, {u"^", 0x302},      {u"~", 0x303}};
 
 bool isLimit(ExprObject const* box)
 {
@@ -118,7 +161,7 @@ std::vector<ExprRef> readPlaceOfLimit(ExprObject const* below)
     }
     const ExprRef place = readParts(parts);
     if (!place->isRule())
-        throw SyntaxFault{0, "Below lim stands where the variable goes, such as x -> 0."};
+        throw SyntaxFault{0, Told("Below lim stands where the variable goes, such as x -> 0.")};
     if (!side)
         return {place};
     return {place, MakeRuleExpr(MakeSymbolExpr("Direction"), MakeStringExpr(side))};
@@ -135,6 +178,10 @@ bool endsProduct(ExprRef const& box)
 
 std::size_t CountOfNotation(std::span<ExprRef const> boxes)
 {
+    if (isMeasured(boxes))
+        return boxes.size();
+    if (isBraced(boxes))
+        return 2;
     ExprObject const* const first = boxes.front().get();
     if (Enclosure const* const enclosure = enclosureOf(first); enclosure && boxes.size() > 2) {
         const auto close = std::find_if(boxes.begin() + 2, boxes.end(), [enclosure](ExprRef const& box) {
@@ -152,6 +199,10 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
 ExprRef ReadNotation(ExprObject const* boxes)
 {
     const std::vector<ExprRef> parts = ArgumentsOf(boxes);
+    if (isMeasured(parts))
+        return MakeFunctionExpr("PlusMinus", ReadBoxes(parts[0].get()), ReadBoxes(parts[2].get()));
+    if (isBraced(parts))
+        return readBraced(parts[1].get());
     const std::span<ExprRef const> behind = std::span(parts).subspan(1);
     if (Enclosure const* const enclosure = enclosureOf(parts.front().get()))
         return readEnclosed(*enclosure, behind.first(behind.size() - 1));
@@ -163,13 +214,35 @@ ExprRef ReadNotation(ExprObject const* boxes)
     return MakeFunctionExpr(MakeSymbolExpr("Limit"), std::span(arguments));
 }
 
+ExprRef ReadAccentedName(ExprObject const* box)
+{
+    for (Accent const& accent : accents)
+        if (box->part(1)->isString() && isToken(box->part(2), accent.above))
+            return SymbolOfInput(UnicodeToLinkText(LinkTextToUnicode(box->text(1)) + accent.mark).c_str(),
+                                 Kernel::running().currentContext);
+    return nullptr;
+}
+
+ExprRef MakeAccentedName(std::string_view name)
+{
+    const std::u16string characters = LinkTextToUnicode(std::string(name).c_str());
+    auto const* const accent = characters.size() < 2
+                                   ? std::end(accents)
+                                   : std::ranges::find(accents, characters.back(), &Accent::mark);
+    return accent == std::end(accents)
+               ? nullptr
+               : MakeFunctionExpr("OverscriptBox",
+                                  MakeStringExprFromUnicode(characters.substr(0, characters.size() - 1)),
+                                  MakeStringExprFromUnicode(accent->above));
+}
+
 ExprRef ReadDerivative(ExprObject const* fraction)
 {
     const Derivative derivative = derivativeIn(fraction);
     if (derivative.variable.empty())
         return nullptr;
     if (derivative.function.empty())
-        throw SyntaxFault{0, "Behind this sign stands what the derivative is of."};
+        throw SyntaxFault{0, Told("Behind this sign stands what the derivative is of.")};
     return derivativeOf(readParts(derivative.function), derivative.variable);
 }
 

@@ -6,12 +6,18 @@
 
 #include <cstddef>
 #include <span>
+#include <string_view>
 #include <vector>
 
-// How many boxes at the start of these are read together: |x|, or lim and d/dx with the product behind them.
+// How many boxes at the start of these are read together: |x|, 3 ± 1, a brace with its cases, or lim and d/dx
+// with the product behind them.
 std::size_t CountOfNotation(std::span<ExprRef const> boxes);
 // What such a list of boxes means.
 ExprRef ReadNotation(ExprObject const* boxes);
+
+// x̄ and v⃗ are names; null for any other box with something above it, and for a name without a mark.
+ExprRef ReadAccentedName(ExprObject const* box);
+ExprRef MakeAccentedName(std::string_view name);
 
 // Of dy/dx and its kin; null for any other fraction.
 ExprRef ReadDerivative(ExprObject const* fraction);

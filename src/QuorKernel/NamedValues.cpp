@@ -51,7 +51,8 @@ constexpr struct
 constexpr struct
 {
     std::string_view name, number;
-} OtherNames[] = {{"e", "E"}, {"inf", "Infinity"}, {"infinity", "Infinity"}, {"pi", "Pi"}};
+} OtherNames[] = {
+    {"e", "E"}, {"inf", "Infinity"}, {"infinity", "Infinity"}, {"otherwise", "True"}, {"pi", "Pi"}};
 
 constexpr struct
 {

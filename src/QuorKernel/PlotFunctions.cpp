@@ -2,12 +2,15 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/PlotOptions.h"
 #include "QuorKernel/PlottedCurve.h"
+#include "QuorKernel/PlottedData.h"
 #include "QuorKernel/PlottedSurface.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/Sentences.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,16 +30,19 @@ constexpr int MostWithEdges = 50; // more would leave nothing to be seen between
 
 // What options say of a plot that its call leaves open.
 constexpr std::string_view OptionsOfPlots = "{AspectRatio -> 0.618, Axes -> True}";
+constexpr Scales LogarithmicHeights = {Scale::Linear, Scale::Logarithmic};
+constexpr Scales LogarithmicPlaces = {Scale::Logarithmic, Scale::Linear};
+constexpr Scales LogarithmicBoth = {Scale::Logarithmic, Scale::Logarithmic};
 constexpr std::string_view OptionsOfSurfaces = "{Axes -> True, BoxRatios -> {1, 1, 0.4}}";
 
-bool readRange(ExprObject const* list, PlottedRange& range)
+bool readRange(ExprObject const* list, PlottedRange& range, Scale scale = Scale::Linear)
 {
     if (!list->isListOf(3) || !list->part(1)->isSymbol())
         return false;
     const ExprRef from = Evaluate(MakeFunctionExpr("N", list->part(2)).get());
     const ExprRef to = Evaluate(MakeFunctionExpr("N", list->part(3)).get());
-    range = {list->part(1), std::min(from->realValue(), to->realValue()),
-             std::max(from->realValue(), to->realValue())};
+    range = {list->part(1), PlaceOf(std::min(from->realValue(), to->realValue()), scale),
+             PlaceOf(std::max(from->realValue(), to->realValue()), scale), scale};
     return from->fitsMachineNumber() && to->fitsMachineNumber() && range.from < range.to;
 }
 
@@ -49,8 +55,8 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
     std::optional<Remark> remark = RemarkOn(value.get());
     if (!remark) {
         ExprObject const* const unset = FindUnsetSymbol(value.get());
-        remark = Remark{"empty", unset ? "There is nothing to plot: " + WhyUnset(unset) + "."
-                                       : "There are no real values to plot."};
+        remark = Remark{"empty", unset ? Told("There is nothing to plot: {1} has no value.", {unset->text()})
+                                       : Told("There are no real values to plot.")};
     }
     kernel.report(plot, remark->tag, remark->text);
     return true;
@@ -59,6 +65,29 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
 std::vector<ExprRef> functionsIn(ExprObject const* functions)
 {
     return functions->isList() ? ArgumentsOf(functions) : std::vector<ExprRef>{functions};
+}
+
+// What gives no numbers by itself, such as a derivative, is worked out before it is plotted.
+ExprRef workedOut(ExprObject const* function, std::initializer_list<PlottedRange> const& ranges)
+{
+    Kernel& kernel = Kernel::running();
+    if (!kernel.algebra.isFree())
+        return function;
+    OpenSymbols open(kernel.values.open);
+    for (PlottedRange const& range : ranges)
+        open.add(range.variable.get());
+    const Temporarily exact(kernel.keepsExact, true);
+    return WithExactValues(Evaluate(function).get());
+}
+
+std::vector<PlottedCurve> curvesOf(ExprRef const& function, PlottedRange const& range, Scale scale,
+                                   int samples)
+{
+    std::vector<PlottedCurve> curves = PlottedCurve::of(function.get(), range, scale, samples);
+    const bool isEmpty = std::ranges::all_of(
+        curves, [](PlottedCurve const& curve) { return curve.heights().empty() && curve.firstValue(); });
+    const ExprRef exact = isEmpty ? workedOut(function.get(), {range}) : function;
+    return exact == function ? curves : PlottedCurve::of(exact.get(), range, scale, samples);
 }
 
 std::vector<double> heightsOf(std::vector<PlottedCurve> const& curves)
@@ -95,20 +124,22 @@ bool hidesRest(std::vector<PlottedCurve> const& curves, Extent const& usual, Ext
            std::ranges::any_of(curves, &PlottedCurve::hasPole);
 }
 
+template <Scales scales = {}>
 ExprRef plot(ExprObject const* call, EvaluationData&)
 {
+    char const* const plot = call->head()->text();
     PlottedRange range;
-    if (call->length() < 2 || !readRange(call->part(2), range))
+    if (call->length() < 2 || !readRange(call->part(2), range, scales.x))
         return nullptr;
-    PlotOptions options("Plot", call, 3);
+    PlotOptions options(plot, call, 3, scales);
     const int samples = options.points(SamplesOfCurve, MostOfCurve);
     std::vector<PlottedCurve> curves;
     for (ExprRef const& function : functionsIn(call->part(1)))
-        std::ranges::move(PlottedCurve::of(function.get(), range, samples), std::back_inserter(curves));
+        std::ranges::move(curvesOf(function, range, scales.y, samples), std::back_inserter(curves));
     const std::vector<double> heights = heightsOf(curves);
     const auto missing = std::ranges::find_if(
         curves, [](PlottedCurve const& curve) { return curve.firstValue() && curve.heights().empty(); });
-    if (missing != curves.end() && refusesToPlot("Plot", missing->firstValue()) && heights.empty())
+    if (missing != curves.end() && refusesToPlot(plot, missing->firstValue()) && heights.empty())
         return nullptr;
 
     const Extent usual = usualExtentOf(heights), all = ExtentOf(heights);
@@ -119,6 +150,7 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
         std::ranges::move(curves[i].lines(), std::back_inserter(drawn));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
+    options.addLegend(LegendMark::Line, curves.size(), functionsIn(call->part(1)));
     const Extent reached = ExtentOf(heightsOf(curves));
     if (hidesRest(curves, usual, all))
         options.showHeights(withNearEnds(usual, reached));
@@ -145,7 +177,9 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
         if (count > MostWithEdges)
             styled.push_back(MakeFunctionExpr("EdgeForm", MakeSymbolExpr("None")));
         std::ranges::move(options.givenStyleOf(i, functions.size()), std::back_inserter(styled));
-        const PlottedSurface surface(functions[i].get(), x, y, count);
+        PlottedSurface surface(functions[i].get(), x, y, count);
+        if (surface.isEmpty())
+            surface = PlottedSurface(workedOut(functions[i].get(), {x, y}).get(), x, y, count);
         if (surface.isEmpty() && refusesToPlot("Plot3D", surface.firstValue()))
             return nullptr;
         styled.push_back(surface.graphics());
@@ -154,104 +188,73 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
     return options.makeGraphics("Graphics3D", asOne(surfaces), OptionsOfSurfaces);
 }
 
-// Heights, or points. False where something else stands among them.
-bool readPoints(ExprObject const* data, std::vector<ExprRef>& points)
+// A bar that reaches down to 0 has no end on a logarithmic axis: a decade of it shows.
+Extent reachOf(MeasuredValue const& measured, Scale scale)
 {
-    int place = 0; // below the names, empty fields included
-    for (ExprRef const& element : ArgumentsOf(data)) {
-        if (place == 0 && IsHeading(element.get()) && !IsGap(element))
-            continue;
-        ++place;
-        if (IsGap(element) || (element->isList() && std::ranges::any_of(ArgumentsOf(element.get()), IsGap)))
-            continue;
-        if (element->isVector(2))
-            points.push_back(element);
-        else if (element->fitsMachineNumber())
-            points.push_back(MakeListExpr({double(place), element->realValue()}));
-        else
-            return false;
-    }
-    return true;
+    const double low = PlaceOf(measured.value - measured.error, scale);
+    return {std::isnan(low) ? PlaceOf(measured.value, scale) - 1 : low,
+            PlaceOf(measured.value + measured.error, scale)};
 }
 
-bool isText(ExprRef const& value)
+// Lines as long as the errors, with ends of the same length everywhere.
+void addErrorBar(std::vector<ExprRef>& drawn, MeasuredPoint const& point, Scales const& scales)
 {
-    return value->isString() && !IsGap(value);
+    constexpr double halfEnd = 3;
+    const auto add = [&](Extent const& reach, auto const& at, ExprRef const& before, ExprRef const& behind) {
+        drawn.push_back(MakeFunctionExpr("Line", MakeListExpr(at(reach.low), at(reach.high))));
+        for (const double end : {reach.low, reach.high})
+            drawn.push_back(
+                MakeFunctionExpr("Line", MakeListExpr(MakeFunctionExpr("Offset", before, at(end)),
+                                                      MakeFunctionExpr("Offset", behind, at(end)))));
+    };
+    const double x = PlaceOf(point.x.value, scales.x), y = PlaceOf(point.y.value, scales.y);
+    if (point.y.error > 0)
+        add(
+            reachOf(point.y, scales.y),
+            [x](double height) {
+                return MakeListExpr({x, height});
+            },
+            MakeListExpr({-halfEnd, 0.}), MakeListExpr({halfEnd, 0.}));
+    if (point.x.error > 0)
+        add(
+            reachOf(point.x, scales.x),
+            [y](double place) {
+                return MakeListExpr({place, y});
+            },
+            MakeListExpr({0., -halfEnd}), MakeListExpr({0., halfEnd}));
 }
 
-// {{1, 2}, {3, 4}} are two points; longer lists, and lists of points, are a series each. What has a name or a
-// date among its numbers is a row of a spreadsheet.
-bool isSeries(ExprObject const* element)
-{
-    return element->isList() && element->length() > 0 && !element->isVector(2) &&
-           std::ranges::none_of(ArgumentsOf(element), isText);
-}
-
-// Below the names of several columns: the first has the places, and each other one is a series.
-std::vector<ExprRef> seriesOfColumns(ExprObject const* table)
-{
-    std::vector<ExprRef> rows = ArgumentsOf(table), series;
-    const int columns = rows.front()->length();
-    for (int column = 2; column <= columns; ++column) {
-        std::vector<ExprRef> points;
-        for (std::size_t i = 1; i < rows.size(); ++i) {
-            const std::vector<ExprRef> values = ArgumentsOf(rows[i].get());
-            if (int(values.size()) != columns)
-                return {ExprRef(table)};
-            points.push_back(MakeListExpr(values[0], values[std::size_t(column) - 1]));
-        }
-        series.push_back(MakeListExpr(std::span(points)));
-    }
-    return series;
-}
-
-bool hasNamedColumns(ExprObject const* data)
-{
-    constexpr int fewest = 3; // two are points
-    return data->length() > 1 && data->part(1)->isList() && data->part(1)->length() >= fewest &&
-           IsHeading(data->part(1));
-}
-
-// Says which text stands where a number should.
-void reportText(char const* plot, ExprObject const* data)
-{
-    for (ExprRef const& row : ArgumentsOf(data)) {
-        const std::vector<ExprRef> values = ArgumentsOf(row.get());
-        const auto text = std::ranges::find_if(values, isText);
-        if (text == values.end() || IsHeading(row.get()) || Kernel::running().dynamics.current())
-            continue;
-        Kernel::running().report(plot, "text",
-                                 std::string("Only numbers can be plotted, and \"") + (*text)->text() +
-                                     "\" is a text.");
-        return;
-    }
-}
-
-template <bool isJoined>
+template <bool isJoined, Scales scales = {}>
 ExprRef drawList(ExprObject const* call)
 {
+    char const* const plot = call->head()->text();
     const ExprRef data = Evaluate(MakeFunctionExpr("N", call->part(1)).get());
-    std::vector<ExprRef> series = ArgumentsOf(data.get());
-    if (series.empty() || !std::ranges::all_of(series, isSeries, &ExprRef::get))
-        series = hasNamedColumns(data.get()) ? seriesOfColumns(data.get()) : std::vector{data};
-    PlotOptions options(isJoined ? "ListLinePlot" : "ListPlot", call, 2);
+    const std::vector<ExprRef> series = SeriesIn(data.get());
+    PlotOptions options(plot, call, 2, scales);
     std::vector<ExprRef> contents = {MakeFunctionExpr("AbsolutePointSize", MakeRealExpr(5)),
                                      MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
     std::vector<double> places, heights;
     for (std::size_t i = 0; i < series.size(); ++i) {
-        std::vector<ExprRef> points, drawn = options.styleOf(i, series.size());
-        if (!readPoints(series[i].get(), points)) {
-            reportText(isJoined ? "ListLinePlot" : "ListPlot", series[i].get());
+        const std::optional<std::vector<MeasuredPoint>> measured = PointsIn(series[i].get());
+        if (!measured) {
+            ReportText(plot, series[i].get());
             return nullptr;
         }
-        for (ExprRef const& point : points) {
-            places.push_back(point->partReal(1));
-            heights.push_back(point->partReal(2));
+        std::vector<ExprRef> points, drawn = options.styleOf(i, series.size());
+        for (MeasuredPoint const& point : *measured) {
+            const double x = PlaceOf(point.x.value, scales.x), y = PlaceOf(point.y.value, scales.y);
+            if (std::isnan(x) || std::isnan(y))
+                continue;
+            points.push_back(MakeListExpr({x, y}));
+            places.push_back(x);
+            heights.push_back(y);
+            addErrorBar(drawn, point, scales);
         }
         drawn.push_back(
             MakeFunctionExpr(options.isJoined(isJoined) ? "Line" : "Point", MakeListExpr(std::span(points))));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
+    options.addLegend(options.isJoined(isJoined) ? LegendMark::Line : LegendMark::Point, series.size());
     options.showAxes(ExtentOf(places), ExtentOf(heights));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
@@ -267,7 +270,7 @@ std::vector<std::vector<ExprRef>> readRows(char const* chart, ExprObject const* 
         if (std::ranges::all_of(
                 rows.back(), [](ExprRef const& value) { return IsGap(value) || value->fitsMachineNumber(); }))
             continue;
-        reportText(chart, row->isList() ? data.get() : MakeListExpr(data).get());
+        ReportText(chart, row->isList() ? data.get() : MakeListExpr(data).get());
         return {};
     }
     return rows;
@@ -302,9 +305,81 @@ ExprRef drawBars(ExprObject const* call)
         }
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
+    options.addLegend(LegendMark::Area, columns);
     options.labelPlaces(rows.size());
     options.showAxes({0, double(rows.size())}, ExtentOf(heights));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
+}
+
+// 1, 2 or 5 times a power of ten.
+double roundWidth(double width)
+{
+    const double power = std::pow(10, std::floor(std::log10(width)));
+    for (const double factor : {1., 2., 5.})
+        if (width <= factor * power * (1 + 1e-9))
+            return factor * power;
+    return 10 * power;
+}
+
+// Where classes begin and how wide they are: {1} has the width, {0, 10, 1} the range too, and a number says
+// how many there are. Without any there are about as many as the root of the number of values.
+struct Classes
+{
+    double from = 0, width = 1;
+    std::size_t count = 0;
+};
+Classes classesFor(std::vector<double> const& values, ExprObject const* wanted)
+{
+    constexpr double most = 10'000;
+    Extent extent = ExtentOf(values);
+    const ExprRef given = wanted ? Evaluate(MakeFunctionExpr("N", wanted).get()) : nullptr;
+    double width = 0;
+    if (given && given->isVector(3)) {
+        extent = {given->partReal(1), given->partReal(2)};
+        width = given->partReal(3);
+    } else if (given && given->isVector(1)) {
+        width = given->partReal(1);
+    }
+    if (!(width > 0)) {
+        const bool isCounted = given && given->isNumber() && given->realValue() >= 1;
+        const double count = isCounted ? given->realValue() : std::sqrt(double(values.size()));
+        width = extent.length() > 0 ? roundWidth(extent.length() / std::min(count, most)) : 1;
+    }
+    const double from = given && given->isVector(3) ? extent.low : width * std::floor(extent.low / width);
+    const double count =
+        std::floor((extent.high - from) / width * (1 + 1e-12)) + !(given && given->isVector(3));
+    return {from, width, std::size_t(std::clamp(count, 1., most))};
+}
+
+// How many values lie in each class: from its lower end to below the next one.
+ExprRef drawHistogram(ExprObject const* call)
+{
+    std::vector<double> values;
+    for (std::vector<ExprRef> const& row : readRows("Histogram", call))
+        for (ExprRef const& value : row)
+            if (!IsGap(value))
+                values.push_back(value->realValue());
+    if (values.empty())
+        return nullptr;
+    const bool hasClasses = call->length() > 1 && !call->part(2)->isRule();
+    const Classes classes = classesFor(values, hasClasses ? call->part(2) : nullptr);
+    std::vector<double> heights(classes.count);
+    for (const double value : values)
+        if (const double place = std::floor((value - classes.from) / classes.width * (1 + 1e-12));
+            place >= 0 && place < double(heights.size()))
+            ++heights[std::size_t(place)];
+    PlotOptions options("Histogram", call, hasClasses ? 3 : 2);
+    std::vector<ExprRef> drawn = options.styleOf(0, 1);
+    drawn.push_back(MakeFunctionExpr("EdgeForm", MakeFunctionExpr("GrayLevel", MakeIntegerExpr(1))));
+    const auto edge = [&](std::size_t i) { return classes.from + double(i) * classes.width; };
+    for (std::size_t i = 0; i < heights.size(); ++i)
+        if (heights[i] > 0)
+            drawn.push_back(MakeFunctionExpr("Rectangle", MakeListExpr({edge(i), 0.}),
+                                             MakeListExpr({edge(i + 1), heights[i]})));
+    heights.push_back(0);
+    options.addLegend(LegendMark::Area, 1);
+    options.showAxes({edge(0), edge(classes.count)}, ExtentOf(heights));
+    return options.makeGraphics("Graphics", MakeListExpr(std::span(drawn)), OptionsOfPlots);
 }
 
 ExprRef onCircle(double radius, double angle)
@@ -349,7 +424,10 @@ ExprRef plotData(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1)
         return nullptr;
-    ExprRef evaluated = ExprReplacePart(call, 1, Evaluate(call->part(1)));
+    ExprRef data = Evaluate(call->part(1));
+    if (!data->isList())
+        data = workedOut(call->part(1), {});
+    ExprRef evaluated = ExprReplacePart(call, 1, std::move(data));
     const ExprRef drawn = evaluated->part(1)->isList() ? draw(evaluated.get()) : nullptr;
     return drawn ? drawn : evaluated;
 }
@@ -393,7 +471,7 @@ ExprRef show(ExprObject const* call, EvaluationData& data)
         std::ranges::copy(ArgumentsOf(call) | std::views::drop(1), std::back_inserter(arguments));
         return show(MakeFunctionExpr(call->head(), std::span(arguments)).get(), data);
     }
-    std::vector<ExprRef> contents, options;
+    std::vector<ExprRef> contents, options, graphics;
     for (ExprRef const& argument : ArgumentsOf(call)) {
         if (argument->isRule()) {
             options.push_back(argument);
@@ -403,9 +481,12 @@ ExprRef show(ExprObject const* call, EvaluationData& data)
             !(argument->hasHead("Graphics") || argument->hasHead("Graphics3D")))
             return nullptr;
         contents.push_back(argument->part(1));
+        graphics.push_back(argument);
     }
     if (contents.empty())
         return nullptr;
+    if (ExprRef legend = SharedLegend(graphics))
+        options.push_back(MakeRuleExpr(MakeSymbolExpr("PlotLegends"), std::move(legend)));
     ExprObject const* const first = call->part(1);
     for (int i = 2; i <= first->length(); ++i)
         if (std::ranges::none_of(options, [&](ExprRef const& given) {
@@ -419,10 +500,17 @@ ExprRef show(ExprObject const* call, EvaluationData& data)
 }
 
 constexpr FunctionRow rows[] = {
-    {"Plot", plot, true},
+    {"Plot", plot<>, true},
+    {"LogPlot", plot<LogarithmicHeights>, true},
+    {"LogLinearPlot", plot<LogarithmicPlaces>, true},
+    {"LogLogPlot", plot<LogarithmicBoth>, true},
     {"Plot3D", plotSurface, true},
     {"ListPlot", plotData<drawList<false>>, true},
     {"ListLinePlot", plotData<drawList<true>>, true},
+    {"ListLogPlot", plotData<drawList<false, LogarithmicHeights>>, true},
+    {"ListLogLinearPlot", plotData<drawList<false, LogarithmicPlaces>>, true},
+    {"ListLogLogPlot", plotData<drawList<false, LogarithmicBoth>>, true},
+    {"Histogram", plotData<drawHistogram>, true},
     {"BarChart", plotData<drawBars>, true},
     {"PieChart", plotData<drawSectors>, true},
     {"Show", show},

@@ -4,22 +4,17 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Colors.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/RequestNames.h"
+#include "QuorKernel/Sentences.h"
 
 #include <algorithm>
 
 namespace {
-
-ExprRef makeColor(std::size_t index)
-{
-    constexpr double GoldenPart = 0.618034; // neighbours differ as much as they can
-    const double turns = 0.6 + double(index) * GoldenPart;
-    return MakeFunctionExpr("Hue", MakeRealExpr(turns - int(turns)), MakeRealExpr(0.7), MakeRealExpr(0.7));
-}
 
 // At 0 where that is there, or so near that the picture can reach to it.
 double originIn(Extent const& shown, bool isFixed)
@@ -28,10 +23,12 @@ double originIn(Extent const& shown, bool isFixed)
     return shown.low <= reach && shown.high >= -reach ? 0 : shown.low;
 }
 
-// Who calls the data t labels the axis so, and means the name. A name may also stand for the labels of all
-// axes.
+// Who calls the data t, or a function f, labels the axis so, and means the name. A name may also stand for
+// the labels of all axes.
 ExprRef withNamesOfData(ExprObject const* written, ExprRef value, bool isOfAll = true)
 {
+    if (value->isCallOf(Symbol::Function) && written->isSymbol())
+        return MakeFunctionExpr("HoldForm", ExprRef(written));
     if (!value->isList())
         return value;
     const std::vector<ExprRef> parts = ArgumentsOf(value.get());
@@ -66,9 +63,10 @@ ExprRef knownStyle(ExprObject const* style, char const* plot)
     }
     if (!style->isString() && !(style->isSymbol() && FindUnsetSymbol(style)))
         return ExprRef(style);
-    Kernel::running().report(plot, "style",
-                             WriteForm(style, BuiltinSymbol(Symbol::InputForm)) +
-                                 " is no style. Colours have a capital letter and no quotation marks: Red.");
+    Kernel::running().report(
+        plot, "style",
+        Told("{1} is no style. Colours have a capital letter and no quotation marks: Red.",
+             {WriteForm(style, BuiltinSymbol(Symbol::InputForm))}));
     return Symbol::Automatic;
 }
 
@@ -82,7 +80,8 @@ std::string_view NameOfOption(ExprObject const* option)
 
 std::vector<std::string_view> PlotOptionNames()
 {
-    std::vector<std::string_view> names = {"PlotStyle", "Joined", "PlotPoints", "ChartLabels", "ChartStyle"};
+    std::vector<std::string_view> names = {"PlotStyle",   "Joined",     "PlotPoints",
+                                           "ChartLabels", "ChartStyle", "PlotLegends"};
     names.insert(names.end(), std::begin(GraphicsOptionNames), std::end(GraphicsOptionNames));
     return names;
 }
@@ -95,7 +94,7 @@ Extent ExtentOf(std::span<double const> values)
     return {low, high};
 }
 
-PlotOptions::PlotOptions(char const* plot, ExprObject const* call, int first)
+PlotOptions::PlotOptions(char const* plot, ExprObject const* call, int first, Scales scales) : scales(scales)
 {
     for (int i = first; i <= call->length(); ++i)
         add(evaluateOption(call->part(i)).get(), plot);
@@ -118,20 +117,22 @@ void PlotOptions::add(ExprObject const* option, char const* plot)
         pointCount = option->part(2);
     else if (name == "ChartLabels")
         labels = option->part(2);
+    else if (name == "PlotLegends")
+        legends = option->part(2);
     else if ((name == "Ticks" || name == "FrameTicks") && option->part(2)->isList() &&
              std::ranges::any_of(ArgumentsOf(option->part(2)), &ExprObject::isNumber, &ExprRef::get))
         Kernel::running().report(plot, "option",
-                                 std::string(name) + " has a list for each axis: {{0, 1, 2}, Automatic}.");
+                                 Told("{1} has a list for each axis: {{0, 1, 2}, Automatic}.", {name}));
     else if (std::ranges::find(GraphicsOptionNames, name) != std::end(GraphicsOptionNames))
         options.emplace_back(option);
     else if (option->isList() && std::string_view(plot).starts_with("List"))
         Kernel::running().report(plot, "points",
-                                 "Points stand in one list. Of two columns x and y, "
-                                 "Table[{x[[i]], y[[i]]}, {i, Length[x]}] makes them.");
+                                 Told("Points stand in one list. Of two columns x and y, "
+                                      "Table[{x[[i]], y[[i]]}, {i, Length[x]}] makes them."));
     else
         Kernel::running().report(plot, "option",
-                                 (name.empty() ? "What follows" : std::string(name)) +
-                                     " is no option of plots here.");
+                                 name.empty() ? Told("What follows is no option of plots here.")
+                                              : Told("{1} is no option of plots here.", {name}));
 }
 
 ExprObject const* PlotOptions::given(std::string_view name) const
@@ -145,6 +146,12 @@ void PlotOptions::set(std::string_view name, ExprRef value)
 {
     if (!given(name))
         options.push_back(MakeRuleExpr(MakeSymbolExpr(name), std::move(value)));
+}
+
+void PlotOptions::replace(std::string_view name, ExprRef value)
+{
+    std::erase_if(options, [name](ExprRef const& option) { return NameOfOption(option.get()) == name; });
+    set(name, std::move(value));
 }
 
 int PlotOptions::points(int usual, int most) const
@@ -179,7 +186,7 @@ std::vector<ExprRef> PlotOptions::givenStyleOf(std::size_t curve, std::size_t cu
 
 std::vector<ExprRef> PlotOptions::styleOf(std::size_t curve, std::size_t curveCount) const
 {
-    std::vector<ExprRef> directives = {makeColor(curve)};
+    std::vector<ExprRef> directives = {ColorOfCurve(curve)};
     std::ranges::move(givenStyleOf(curve, curveCount), std::back_inserter(directives));
     return directives;
 }
@@ -203,6 +210,19 @@ void PlotOptions::labelPlaces(std::size_t count)
                                        MakeListExpr(places, Symbol::None)));
 }
 
+void PlotOptions::addLegend(LegendMark mark, std::size_t curveCount, std::vector<ExprRef> const& written)
+{
+    if (!legends || legends == Symbol::None || legends == Symbol::False)
+        return;
+    const std::vector<ExprRef> names = legends->isList()              ? ArgumentsOf(legends.get())
+                                       : legends == Symbol::Automatic ? written
+                                                                      : std::vector{legends};
+    std::vector<ExprRef> entries;
+    for (std::size_t i = 0; i < std::min(curveCount, names.size()); ++i)
+        entries.push_back(MakeLegendEntry(mark, styleOf(i, curveCount), names[i]));
+    set("PlotLegends", MakeListExpr(std::span(entries)));
+}
+
 void PlotOptions::showHeights(Extent const& heights)
 {
     const double axis = originIn(heights, false);
@@ -212,6 +232,8 @@ void PlotOptions::showHeights(Extent const& heights)
 
 ExprRef PlotOptions::origin(int axis, Extent const& data) const
 {
+    if (scaleOf(axis) == Scale::Logarithmic)
+        return MakeRealExpr(data.low);
     ExprObject const* range = given("PlotRange");
     if (range && range->isListOf(2) && (range->part(1)->isList() || range->part(2)->isList()))
         range = range->part(axis);
@@ -223,6 +245,39 @@ ExprRef PlotOptions::origin(int axis, Extent const& data) const
     return place != 0 && data.length() == 0 ? ExprRef(Symbol::Automatic) : MakeRealExpr(place);
 }
 
+void PlotOptions::showLogarithms(Extent const& places, Extent const& heights)
+{
+    const auto isLogarithmic = [this](int axis) { return scaleOf(axis) == Scale::Logarithmic; };
+    if (!isLogarithmic(1) && !isLogarithmic(2))
+        return;
+    const auto placeOf = [&](ExprObject const* range, int axis) -> ExprRef {
+        return !isLogarithmic(axis) || !range->isVector(2)
+                   ? ExprRef(range)
+                   : MakeListExpr({PlaceOf(range->partReal(1), Scale::Logarithmic),
+                                   PlaceOf(range->partReal(2), Scale::Logarithmic)});
+    };
+    if (ExprRef const range = given("PlotRange"); range && range->isListOf(2))
+        replace("PlotRange", range->isVector(2)
+                                 ? placeOf(range.get(), 2)
+                                 : MakeListExpr(placeOf(range->part(1), 1), placeOf(range->part(2), 2)));
+    const auto ticksOf = [&](int axis, bool hasLabels) -> ExprRef {
+        Extent const& data = axis == 1 ? places : heights;
+        return isLogarithmic(axis) ? LogarithmicTicks(data.low, data.high, hasLabels) : Symbol::Automatic;
+    };
+    const auto linesOf = [&](int axis) -> ExprRef {
+        std::vector<ExprRef> places;
+        for (ExprRef const& tick : ArgumentsOf(ticksOf(axis, true).get()))
+            if (tick->part(2) != MakeStringExpr("").get())
+                places.emplace_back(tick->part(1));
+        return isLogarithmic(axis) ? MakeListExpr(std::span(places)) : Symbol::Automatic;
+    };
+    if (ExprRef const lines = given("GridLines"); lines == Symbol::Automatic || lines == Symbol::True)
+        replace("GridLines", MakeListExpr(linesOf(1), linesOf(2)));
+    set("Ticks", MakeListExpr(ticksOf(1, true), ticksOf(2, true)));
+    set("FrameTicks", MakeListExpr(MakeListExpr(ticksOf(2, true), ticksOf(2, false)),
+                                   MakeListExpr(ticksOf(1, true), ticksOf(1, false))));
+}
+
 void PlotOptions::showAxes(Extent const& places, Extent const& heights)
 {
     // One number is how far the heights reach to both sides of 0.
@@ -231,6 +286,7 @@ void PlotOptions::showAxes(Extent const& places, Extent const& heights)
             const double reach = option->partReal(2);
             option = ExprReplacePart(option, 2, MakeListExpr({-reach, reach}));
         }
+    showLogarithms(places, heights);
     if (given("PlotRange"))
         set("PlotRangeClipping", Symbol::True);
     ExprObject const* const frame = given("Frame");

@@ -2,6 +2,8 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "QuorKernel/PlotLegends.h"
+#include "QuorKernel/PlotScale.h"
 
 #include <span>
 #include <string_view>
@@ -16,6 +18,11 @@ struct Extent
 // From the least to the greatest.
 Extent ExtentOf(std::span<double const> values);
 
+struct Scales
+{
+    Scale x = Scale::Linear, y = Scale::Linear;
+};
+
 // Empty for what is no option.
 std::string_view NameOfOption(ExprObject const* option);
 // Of all that plots have.
@@ -25,7 +32,7 @@ class PlotOptions
 {
 public:
     // Those of the call from this argument on. What no plot has is told in a line.
-    PlotOptions(char const* plot, ExprObject const* call, int first);
+    PlotOptions(char const* plot, ExprObject const* call, int first, Scales scales = {});
 
     // On each axis.
     int points(int usual, int most) const;
@@ -41,6 +48,9 @@ public:
     // The labels instead of numbers, at 1, 2 and so on.
     void labelPlaces(std::size_t count);
 
+    // The names that PlotLegends has for the curves, or the curves as they are written.
+    void addLegend(LegendMark mark, std::size_t curveCount, std::vector<ExprRef> const& written = {});
+
     // With the axis, where it is near; unless the call says another range.
     void showHeights(Extent const& heights);
     // They cross at 0, or else where the data begin. A frame takes their place.
@@ -53,11 +63,16 @@ private:
     void add(ExprObject const* option, char const* plot);
     ExprObject const* given(std::string_view name) const; // null when it is not
     void set(std::string_view name, ExprRef value);
+    void replace(std::string_view name, ExprRef value);
+    Scale scaleOf(int axis) const { return axis == 1 ? scales.x : scales.y; }
+    // What the call says in numbers, and an axis with ticks of its own.
+    void showLogarithms(Extent const& places, Extent const& heights);
     // Where the other axis crosses it: in what the option PlotRange says, or else in the data. Automatic
     // where these are at one place, such as a level line, which would hide in the axis.
     ExprRef origin(int axis, Extent const& data) const;
     static std::vector<ExprRef> directivesOf(ExprObject const* style);
 
+    Scales const scales;
     std::vector<ExprRef> options;
-    ExprRef style, joined, pointCount, labels; // null where the call does not say
+    ExprRef style, joined, pointCount, labels, legends; // null where the call does not say
 };

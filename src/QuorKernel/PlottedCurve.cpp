@@ -20,11 +20,6 @@ double riseBetween(PlottedPoint const& left, PlottedPoint const& right)
     return left.isThere() == right.isThere() ? 0 : std::numeric_limits<double>::infinity();
 }
 
-double heightOf(ExprRef const& value)
-{
-    return value->fitsMachineNumber() ? value->realValue() : PlottedPoint().height;
-}
-
 }
 
 bool HaveLimit(double from, double half, double nearest)
@@ -35,24 +30,32 @@ bool HaveLimit(double from, double half, double nearest)
 
 ExprRef PlottedRange::iterator(int count) const
 {
+    if (scale == Scale::Logarithmic) {
+        std::vector<double> values;
+        for (int i = 0; i < count; ++i)
+            values.push_back(ValueAt(placeAt(i, count), scale));
+        return MakeListExpr(variable, MakeListExpr(std::span<double const>(values)));
+    }
     // A little further, so that rounding does not lose the last one.
     const double step = (to - from) / (count - 1);
     return MakeListExpr(variable, MakeRealExpr(from), MakeRealExpr(to + step / 4), MakeRealExpr(step));
 }
 
 PlottedCurve::PlottedCurve(ExprRef function, ExprRef variable, int part, std::vector<ExprRef> const& values,
-                           PlottedRange const& range)
-    : function(std::move(function)), variable(std::move(variable)), part(part)
+                           PlottedRange const& range, Scale scale)
+    : function(std::move(function)), variable(std::move(variable)), part(part), scaleOfPlaces(range.scale),
+      scaleOfHeights(scale)
 {
     for (ExprRef const& value : values) {
         const ExprRef own = part ? ArgumentsOf(value.get())[std::size_t(part) - 1] : value;
         if (!first)
             first = own;
-        points.push_back({range.valueAt(int(points.size()), int(values.size())), heightOf(own)});
+        points.push_back({range.placeAt(int(points.size()), int(values.size())), heightOf(own)});
     }
 }
 
-std::vector<PlottedCurve> PlottedCurve::of(ExprObject const* function, PlottedRange const& range, int samples)
+std::vector<PlottedCurve> PlottedCurve::of(ExprObject const* function, PlottedRange const& range, Scale scale,
+                                           int samples)
 {
     const ExprRef value = MakeFunctionExpr("N", function);
     const std::vector<ExprRef> values =
@@ -64,7 +67,7 @@ std::vector<PlottedCurve> PlottedCurve::of(ExprObject const* function, PlottedRa
             values, [count](ExprObject const* one) { return one->isListOf(count); }, &ExprRef::get);
     std::vector<PlottedCurve> curves;
     for (int part = areLists ? 1 : 0; part <= (areLists ? count : 0); ++part)
-        curves.push_back(PlottedCurve(value, range.variable, part, values, range));
+        curves.push_back(PlottedCurve(value, range.variable, part, values, range, scale));
     return curves;
 }
 
@@ -77,9 +80,14 @@ std::vector<double> PlottedCurve::heights() const
     return heights;
 }
 
+double PlottedCurve::heightOf(ExprRef const& value) const
+{
+    return value->fitsMachineNumber() ? PlaceOf(value->realValue(), scaleOfHeights) : PlottedPoint().height;
+}
+
 PlottedPoint PlottedCurve::pointAt(double place) const
 {
-    const ExprRef places = MakeListExpr(variable, MakeListExpr(MakeRealExpr(place)));
+    const ExprRef places = MakeListExpr(variable, MakeListExpr(MakeRealExpr(ValueAt(place, scaleOfPlaces))));
     const ExprRef values = Evaluate(MakeFunctionExpr("Table", function, places).get());
     if (!values->isListOf(1))
         return {place};

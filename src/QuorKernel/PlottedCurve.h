@@ -3,6 +3,7 @@
 
 #include "Expressions/ExprObject.h"
 #include "QuorKernel/PlotOptions.h"
+#include "QuorKernel/PlotScale.h"
 
 #include <cmath>
 #include <limits>
@@ -11,10 +12,11 @@
 struct PlottedRange
 {
     ExprRef variable;
-    double from = 0, to = 0;
+    double from = 0, to = 0; // places on the axis
+    Scale scale = Scale::Linear;
 
-    double valueAt(int step, int count) const { return from + (to - from) * step / (count - 1); }
-    // {x, from, to, step} with so many values.
+    double placeAt(int step, int count) const { return from + (to - from) * step / (count - 1); }
+    // {x, from, to, step} with so many values, or {x, {…}}.
     ExprRef iterator(int count) const;
 };
 
@@ -33,7 +35,8 @@ class PlottedCurve
 {
 public:
     // Several where the function has lists as values.
-    static std::vector<PlottedCurve> of(ExprObject const* function, PlottedRange const& range, int samples);
+    static std::vector<PlottedCurve> of(ExprObject const* function, PlottedRange const& range, Scale scale,
+                                        int samples);
 
     std::vector<double> heights() const;
     // What the function has at its first place.
@@ -48,8 +51,9 @@ public:
 
 private:
     PlottedCurve(ExprRef function, ExprRef variable, int part, std::vector<ExprRef> const& values,
-                 PlottedRange const& range);
+                 PlottedRange const& range, Scale scale);
 
+    double heightOf(ExprRef const& value) const;
     PlottedPoint pointAt(double place) const;
     PlottedPoint pointBetween(PlottedPoint const& left, PlottedPoint const& right) const;
     double visibleAt(PlottedPoint const& left, PlottedPoint const& right) const;
@@ -60,6 +64,7 @@ private:
 
     ExprRef function, variable, first;
     int part = 0; // of the values, where these are lists
+    Scale scaleOfPlaces, scaleOfHeights;
     std::vector<PlottedPoint> points;
     Extent usual, all;
     bool isEndless = false;

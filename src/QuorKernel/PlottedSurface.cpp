@@ -15,7 +15,7 @@ PlottedSurface::PlottedSurface(ExprObject const* function, PlottedRange const& x
     for (int i = 0; i < count; ++i)
         for (int j = 0; j < count; ++j) {
             const bool isThere = rows->part(i + 1, j + 1)->fitsMachineNumber();
-            corners.push_back({x.valueAt(i, count), y.valueAt(j, count),
+            corners.push_back({x.placeAt(i, count), y.placeAt(j, count),
                                isThere ? rows->partReal(i + 1, j + 1) : 0, isThere});
         }
     for (int i = 1; i < count; ++i)

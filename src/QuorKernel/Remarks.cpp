@@ -24,14 +24,16 @@ namespace {
 
 // Calls of them are formulas, which may hold letters.
 constexpr std::string_view formulas[] = {
-    "Abs",     "ArcCos",       "ArcSin", "ArcTan",    "And",    "Cos",   "Equal", "Exp",   "Floor",
-    "Greater", "GreaterEqual", "Less",   "LessEqual", "Log",    "Log10", "Max",   "Min",   "Mod",
-    "N",       "Not",          "Or",     "Part",      "Plus",   "Power", "Round", "SameQ", "Sin",
-    "Sqrt",    "Tan",          "Times",  "Unequal",   "UnsameQ"};
+    "Abs",     "ArcCos",       "ArcSin", "ArcTan",    "And",       "Cos",    "Equal", "Exp",   "Floor",
+    "Greater", "GreaterEqual", "Less",   "LessEqual", "Log",       "Log10",  "Max",   "Min",   "Mod",
+    "N",       "Not",          "Or",     "Part",      "Piecewise", "Plus",   "Power", "Round", "SameQ",
+    "Sin",     "Sqrt",         "Tan",    "Times",     "Unequal",   "UnsameQ"};
 // What people write with a small letter and round brackets.
 constexpr std::string_view calledFunctions[] = {
     "Abs",   "ArcCos", "ArcSin", "ArcTan", "Cos",   "Det",  "Exp",      "Integrate", "Inverse",  "Log",
     "Log10", "Mean",   "Plot",   "Sin",    "Solve", "Sqrt", "Simplify", "Tan",       "Transpose"};
+
+constexpr std::string_view plots[] = {"LogLinearPlot", "LogLogPlot", "LogPlot", "Plot", "Plot3D"};
 
 constexpr std::string_view logicalWords[] = {"and", "or", "not"};
 
@@ -51,7 +53,11 @@ Spelling const* meantBy(std::string_view typed, std::span<Spelling const> spelli
 }
 
 // What the calculator does by other names.
-constexpr Spelling ways[] = {
+constexpr struct
+{
+    std::string_view typed;
+    Sentence way;
+} ways[] = {
     {"Average", "The average of a list is Mean[{1, 2, 6}]."},
     {"MatrixForm", "Grid[x] shows the rows of a list as a table."},
     {"ParametricPlot", "ListLinePlot[Table[{Cos[t], Sin[t]}, {t, 0, 7, 0.1}], AspectRatio -> Automatic] "
@@ -74,7 +80,7 @@ bool isGraphics(ExprObject const* call)
 bool holdsContent(ExprObject const* call)
 {
     return SymbolClass(call->head()) == ExprSymbolClass::Held || call->hasHead("Text") ||
-           call->hasHead("Inset") || call->hasHead("Tooltip") ||
+           call->hasHead("Inset") || call->hasHead("Tooltip") || call->hasHead("PlusMinus") ||
            (call->head()->isSymbol() && IsDisplayedHead(call->head()->text()) && !isGraphics(call));
 }
 
@@ -123,16 +129,16 @@ bool isCalledFunction(std::string_view name)
 
 Remark remarkOnBrackets()
 {
-    return {"brackets", "Functions are called with square brackets: f[3]."};
+    return {"brackets", Told("Functions are called with square brackets: f[3].")};
 }
 
 Remark remarkOnSpelling(std::string const& name)
 {
     const std::string_view inBooks = NameInBooks(name), form = CallFormOf(name);
-    return {"brackets", "What a function is given stands in brackets: " +
-                            (!inBooks.empty() ? std::string(inBooks) + "(x)."
-                             : form.empty()   ? name + "(x)."
-                                              : std::string(form) + ".")};
+    const std::string call = !inBooks.empty() ? std::string(inBooks) + "(x)"
+                             : form.empty()   ? name + "(x)"
+                                              : std::string(form);
+    return {"brackets", Told("What a function is given stands in brackets: {1}.", {call})};
 }
 
 // f[1,5] may be meant as f[1.5].
@@ -141,14 +147,16 @@ std::optional<Remark> remarkOnArguments(ExprObject const* call)
     const int given = call->length(), wanted = Kernel::running().values.get(call->head()).parameters;
     if (wanted == 0 || given == wanted)
         return std::nullopt;
-    return Remark{"arguments", std::string(call->head()->text()) + " takes " + std::to_string(wanted) +
-                                   (wanted == 1 ? " value, not " : " values, not ") + std::to_string(given) +
-                                   (given > wanted ? ". A number has a point: 3.5." : ".")};
+    const std::string count = std::to_string(given);
+    const std::string told = wanted == 1 ? Told("{1} takes 1 value, not {2}.", {call->head()->text(), count})
+                                         : Told("{1} takes {2} values, not {3}.",
+                                                {call->head()->text(), std::to_string(wanted), count});
+    return Remark{"arguments", given > wanted ? told + ' ' + Told("A number has a point: 3.5.") : told};
 }
 
 Remark remarkOnConditions()
 {
-    return {"logic", "Conditions are joined by && for and, || for or; ! stands for not."};
+    return {"logic", Told("Conditions are joined by && for and, || for or; ! stands for not.")};
 }
 
 bool isCalculation(ExprObject const* call)
@@ -172,9 +180,9 @@ std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
         if (operand->isCallOf(Symbol::Function))
             return remarkOnBrackets();
         if (operand->isString())
-            return Remark{"text", WriteForm(operand.get(), BuiltinSymbol(Symbol::InputForm)) +
-                                      " is a text, which can't be calculated with. Copy the columns of a "
-                                      "table without the names above them."};
+            return Remark{"text", Told("{1} is a text, which can't be calculated with. Copy the columns of a "
+                                       "table without the names above them.",
+                                       {WriteForm(operand.get(), BuiltinSymbol(Symbol::InputForm))})};
     }
     return std::nullopt;
 }
@@ -205,9 +213,9 @@ std::optional<Remark> remarkOnOwnFunction(ExprObject const* head)
     const std::string capital = withCapital(name);
     if (isCalledFunction(capital) || (name.size() > 1 && IsFunctionName(capital)))
         return remarkOnSpelling(capital);
-    return Remark{"undefined", std::string(name) +
-                                   " is not defined. Where a cell defines it, evaluate that first, or "
-                                   "all of them by Evaluation | Evaluate Notebook."};
+    return Remark{"undefined", Told("{1} is not defined. Where a cell defines it, evaluate that first, or "
+                                    "all of them by Evaluation | Evaluate Notebook.",
+                                    {name})};
 }
 
 std::optional<Remark> remarkOnProduct(ExprObject const* product)
@@ -228,7 +236,7 @@ std::optional<Remark> remarkOnProduct(ExprObject const* product)
             return remark;
     if (std::ranges::count_if(factors, isWord, &ExprRef::get) < fewestOfText)
         return std::nullopt;
-    return Remark{"words", "These words were taken for a product. For words choose the style Text."};
+    return Remark{"words", Told("These words were taken for a product. For words choose the style Text.")};
 }
 
 // 2 Pi says all there is to say.
@@ -243,33 +251,33 @@ std::optional<Remark> remarkOnMissingBraces(ExprObject const* call)
     if (call->length() < 2)
         return std::nullopt;
     if (call->hasHead("Plot") && call->length() > 2 && !call->part(2)->isList() && call->part(3)->isList())
-        return Remark{"list", "Several curves stand in braces: Plot[{x, x^2}, {x, 0, 10}]."};
+        return Remark{"list", Told("Several curves stand in braces: Plot[{x, x^2}, {x, 0, 10}].")};
     if (call->hasHead("Mean") || call->hasHead("Total"))
-        return Remark{"list", "A list has braces: " + std::string(call->head()->text()) + "[{1, 2, 6}]."};
+        return Remark{"list", Told("A list has braces: {1}[{1, 2, 6}].", {call->head()->text()})};
     return std::nullopt;
 }
 
 std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
     if (call->hasHead("Import") || call->hasHead("ReadList"))
-        return Remark{"file",
-                      "The calculator reads no files. Open the file by File | Open, copy what it shows, and "
-                      "paste it into a calculation: columns become a list."};
+        return Remark{
+            "file",
+            Told("The calculator reads no files. Open the file by File | Open, copy what it shows, and "
+                 "paste it into a calculation: columns become a list.")};
     if (call->head()->isSymbol() && IsObjectName(call->head()->text()))
         return std::nullopt;
     const bool isKnown = isKnownHead(call->head());
     if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
         return remark;
-    Spelling const* const way =
-        !isKnown && call->head()->isSymbol() ? meantBy(call->head()->text(), ways) : nullptr;
-    if (way)
-        return Remark{"way",
-                      "The calculator has no " + std::string(way->typed) + ". " + std::string(way->name)};
+    for (auto const& [typed, way] : ways)
+        if (!isKnown && call->hasHead(typed.data()))
+            return Remark{"way", Told("The calculator has no {1}.", {typed}) + ' ' + Told(way)};
     if (!isKnown && Kernel::running().algebra.isInstalled() && call->head()->isSymbol())
         return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
     if (!isKnown)
-        return Remark{"standin", "This is only a small calculator. It cannot evaluate " + textOf(call) + "." +
-                                     WayToAlgebraSystem};
+        return Remark{"standin",
+                      Told("This is only a small calculator. It cannot evaluate {1}.", {textOf(call)}) + ' ' +
+                          Told(WayToAlgebraSystem)};
     if (std::optional<Remark> remark = remarkOnArguments(call))
         return remark;
     if (std::optional<Remark> remark = isCalculation(call) ? remarkOnOperands(call) : std::nullopt)
@@ -278,24 +286,31 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         if (std::optional<Remark> remark = remarkOnProduct(call))
             return remark;
     if (call->head()->isNumber())
-        return Remark{"brackets", "Square brackets call functions. A product has round ones: 2*(3 + 4)."};
+        return Remark{"brackets",
+                      Told("Square brackets call functions. A product has round ones: 2*(3 + 4).")};
     if (call->head()->isList())
-        return Remark{"part", "The parts of a list are taken with double brackets: x[[1]]."};
+        return Remark{"part", Told("The parts of a list are taken with double brackets: x[[1]].")};
     if (std::optional<Remark> remark = remarkOnMissingBraces(call))
         return remark;
     if (call->hasHead("Sum") && call->length() == 1)
-        return Remark{"range",
-                      "A sum needs a range: Sum[n^2, {n, 1, 10}]. Total adds what is in a list: Total[x]."};
+        return Remark{
+            "range",
+            Told("A sum needs a range: Sum[n^2, {n, 1, 10}]. Total adds what is in a list: Total[x].")};
     if (call->isCallOf("Round", 2))
-        return Remark{"digits", "Round makes whole numbers. N shows as many digits as you want: N[Pi, 3]."};
+        return Remark{"digits",
+                      Told("Round makes whole numbers. N shows as many digits as you want: N[Pi, 3].")};
     if (call->hasHead("Mod") && call->length() == 2 && call->part(1)->isNumber() &&
         call->part(2)->isNumber() && call->part(2)->realValue() != 0)
-        return Remark{"digits", "The calculator knows only the first 15 digits of " + textOf(call->part(1)) +
-                                    ", and a remainder needs all of them." + WayToAlgebraSystem};
-    if (call->hasHead("Plot") || call->hasHead("Plot3D"))
-        return Remark{"range", std::string("What is plotted needs a range: ") +
-                                   (call->hasHead("Plot") ? "Plot[x^2, {x, 0, 10}]."
-                                                          : "Plot3D[x*y, {x, 0, 1}, {y, 0, 1}].")};
+        return Remark{"digits",
+                      Told("The calculator knows only the first 15 digits of {1}, and a remainder needs "
+                           "all of them.",
+                           {textOf(call->part(1))}) +
+                          ' ' + Told(WayToAlgebraSystem)};
+    if (isOneOf(plots, call->head()))
+        return Remark{"range", Told("What is plotted needs a range: {1}.",
+                                    {call->hasHead("Plot3D")
+                                         ? "Plot3D[x*y, {x, 0, 1}, {y, 0, 1}]"
+                                         : std::string(call->head()->text()) + "[x^2, {x, 1, 10}]"})};
     // Quotients of numbers stand so in products with letters.
     if (call->isCallOf(Symbol::Power, 2) && call->part(1)->isNumber() && call->part(1)->realValue() != 0)
         return std::nullopt;
@@ -305,10 +320,12 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     ExprObject const* const unset = FindUnsetSymbol(call);
     if (isFormula && (unset || call->length() == 0 || isExact(call)))
         return std::nullopt;
-    std::string why = unset ? ": " + WhyUnset(unset) + "." : ".";
-    if (unset)
-        why += " Where a cell sets it, evaluate that first.";
-    return Remark{"value", textOf(call) + " can't be calculated" + why};
+    return Remark{"value",
+                  unset
+                      ? Told("{1} can't be calculated: {2} has no value. Where a cell sets it, evaluate that "
+                             "first.",
+                             {textOf(call), unset->text()})
+                      : Told("{1} can't be calculated.", {textOf(call)})};
 }
 
 // In what is drawn, not in its labels.
@@ -329,7 +346,7 @@ std::optional<Remark> remarkOnGraphics(ExprObject const* graphics)
     ExprObject const* const content = graphics->part(1);
     std::optional<Remark> remark = content ? RemarkOn(content) : std::nullopt;
     ExprObject const* const unset = content && !remark ? findUnsetInDrawing(content) : nullptr;
-    return unset ? Remark{"value", "This can't be drawn: " + WhyUnset(unset) + "."} : remark;
+    return unset ? Remark{"value", Told("This can't be drawn: {1} has no value.", {unset->text()})} : remark;
 }
 
 bool isSquare(ExprObject const* value)
@@ -366,9 +383,9 @@ std::optional<Remark> remarkOnSign(ExprObject const* product)
     for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
         const std::string_view name = factors[i]->isSymbol() ? factors[i]->text() : "";
         if (name == "x" && isNumber(factors[i - 1]) && isNumber(factors[i + 1]))
-            return Remark{"sign", "Here x is a letter. A product is written 5.97*10^24."};
+            return Remark{"sign", Told("Here x is a letter. A product is written 5.97*10^24.")};
         if (name == "mod" && !Kernel::running().values.get(factors[i].get()).expression)
-            return Remark{"sign", "Here mod is a name. A remainder is written Mod[7, 2]."};
+            return Remark{"sign", Told("Here mod is a name. A remainder is written Mod[7, 2].")};
     }
     return std::nullopt;
 }
@@ -382,8 +399,8 @@ std::optional<Remark> remarkOnAngle(ExprObject const* call)
         std::abs(call->part(1)->realValue()) <= fullTurn)
         return std::nullopt;
     const std::string angle = textOf(call->part(1)), name = call->head()->text();
-    return Remark{"angle", "Angles are in radians. For " + angle + " degrees write " + name + "[" + angle +
-                               " Degree]."};
+    return Remark{"angle",
+                  Told("Angles are in radians. For {1} degrees write {2}[{1} Degree].", {angle, name})};
 }
 
 bool multipliesMatrices(ExprObject const* call)
@@ -424,7 +441,7 @@ ExprObject const* FindUnsetSymbol(ExprObject const* value)
 
 std::string TextOnUnknownFunction(std::string_view name)
 {
-    std::string text = "There is no function " + std::string(name) + ".";
+    std::string text = Told("There is no function {1}.", {name});
     for (const std::string_view known : FunctionNames())
         if (known.size() > 2 && AreAlikeNames(known, name)) {
             const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));
@@ -432,14 +449,9 @@ std::string TextOnUnknownFunction(std::string_view name)
             if (isSmall)
                 std::ranges::transform(meant, meant.begin(),
                                        [](unsigned char c) { return char(std::tolower(c)); });
-            return text + " " + meant + " is one.";
+            return text + ' ' + Told("{1} is one.", {meant});
         }
     return text;
-}
-
-std::string WhyUnset(ExprObject const* unset)
-{
-    return std::string(unset->text()) + " has no value";
 }
 
 // Of what the algebra has worked out, where letters stand for themselves: sqroot(4) is a product of two
@@ -463,16 +475,15 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return std::nullopt;
     if (value->isCallOf(Symbol::Slot))
         return Remark{"slot",
-                      "# stands for what is given to a function that ends with &. A remark is written "
-                      "(* like this *)."};
+                      Told("# stands for what is given to a function that ends with &. A remark is written "
+                           "(* like this *).")};
     if (value->isAtom() || value->isPackedArray() || holdsContent(value))
         return std::nullopt;
     if (isGraphics(value))
         return remarkOnGraphics(value);
     if (value->hasHead("Manipulate") || value->hasHead("Animate"))
-        return Remark{
-            "variable",
-            "Each variable needs a range or a list of values: Manipulate[x^2 + a, {x, 0, 10}, {a, {1, 2}}]."};
+        return Remark{"variable", Told("Each variable needs a range or a list of values: Manipulate[x^2 + a, "
+                                       "{x, 0, 10}, {a, {1, 2}}].")};
     if (isCalculation(value) && joinsConditions(value))
         return remarkOnConditions();
     // What is wrong inside explains what is wrong around it. The right side of a :> waits.
@@ -511,8 +522,9 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
     if (input->isAtom() || input->isPackedArray())
         return std::nullopt;
     if (!Kernel::running().keepsExact && multipliesMatrices(input))
-        return Remark{"matrix", "This was calculated entry by entry, not as a product or power of matrices." +
-                                    std::string(WayToAlgebraSystem)};
+        return Remark{"matrix",
+                      Told("This was calculated entry by entry, not as a product or power of matrices.") +
+                          ' ' + Told(WayToAlgebraSystem)};
     if (std::optional<Remark> remark = remarkOnSign(input))
         return remark;
     if (std::optional<Remark> remark =

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "QuorKernel/Sentences.h"
 
 #include <optional>
 #include <string>
@@ -19,13 +20,11 @@ std::optional<Remark> RemarkOn(ExprObject const* value);
 std::optional<Remark> RemarkOnInput(ExprObject const* input);
 
 // How people go on where this kernel can't without its algebra.
-constexpr char WayToAlgebraSystem[] =
-    " For that, install the package maxima with your computer's software, and start the program again.";
+constexpr Sentence WayToAlgebraSystem =
+    "For that, install the package maxima with your computer's software, and start the program again.";
 
 // Names the function that may have been meant.
 std::string TextOnUnknownFunction(std::string_view name);
 
 // A letter or name in it that has no value; null for none.
 ExprObject const* FindUnsetSymbol(ExprObject const* value);
-// Says so of it, and what it may have been meant for.
-std::string WhyUnset(ExprObject const* unset);

@@ -40,6 +40,8 @@ constexpr OtherName otherNames[] = {{"acos", "ArcCos"},
                                     {"atanh", "ArcTanh"},
                                     {"approx", "N"},
                                     {"average", "Mean"},
+                                    {"gradient", "Grad"},
+                                    {"len", "Length"},
                                     {"cbrt", "CubeRoot"},
                                     {"ceil", "Ceiling"},
                                     {"charpoly", "CharacteristicPolynomial"},
@@ -134,7 +136,22 @@ bool isCallableOperand(std::string_view name, std::span<ExprRef const> operands)
     return index < operands.size() && operands[index]->isCallOf(Symbol::Function);
 }
 
-// Whoever writes y' says that y is a function, and whoever writes f[x_] makes one.
+// f(x) = … and f(x, y) := … at the beginning of a line.
+bool definesFunction(std::string_view source, std::size_t name, std::size_t bracket)
+{
+    const std::size_t before = name == 0 ? source.npos : source.find_last_not_of(' ', name - 1);
+    const std::size_t close = source.find(')', bracket);
+    const std::size_t sign = close == source.npos ? close : source.find_first_not_of(' ', close + 1);
+    if ((before != source.npos && source[before] != ';' && source[before] != '\n') || sign == source.npos)
+        return false;
+    const std::string_view inside = source.substr(bracket + 1, close - bracket - 1),
+                           rest = source.substr(sign);
+    const auto isPartOfNames = [](char c) { return isInName(c) || c == ',' || c == ' ' || (c & 0x80); };
+    return std::ranges::all_of(inside, isPartOfNames) &&
+           (rest.starts_with(":=") || (rest.starts_with('=') && !rest.starts_with("==")));
+}
+
+// Whoever writes y' says that y is a function, and whoever writes f[x_] or f(x) = … makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
@@ -142,7 +159,8 @@ bool isMadeFunction(std::string_view name, std::string_view source)
         if (next == source.npos || (at > 0 && isInName(source[at - 1])))
             continue;
         const std::string_view inside = source.substr(next, source.find(']', next) - next);
-        if (source[next] == '\'' || (source[next] == '[' && inside.find('_') != inside.npos))
+        if (source[next] == '\'' || (source[next] == '(' && definesFunction(source, at, next)) ||
+            (source[next] == '[' && inside.find('_') != inside.npos))
             return true;
     }
     return false;
@@ -168,10 +186,12 @@ struct RangedFunction
     std::string_view name;
     std::size_t values;
 };
-constexpr RangedFunction rangedFunctions[] = {
-    {"D", 1},          {"Do", 2},         {"FindRoot", 1}, {"Integrate", 2}, {"Limit", 1},
-    {"Manipulate", 2}, {"NIntegrate", 2}, {"Plot", 2},     {"Plot3D", 2},    {"Product", 2},
-    {"Series", 2},     {"Sum", 2},        {"Table", 2}};
+constexpr RangedFunction rangedFunctions[] = {{"D", 1},          {"Do", 2},      {"FindRoot", 1},
+                                              {"Integrate", 2},  {"Limit", 1},   {"LogLinearPlot", 2},
+                                              {"LogLogPlot", 2}, {"LogPlot", 2}, {"Manipulate", 2},
+                                              {"NIntegrate", 2}, {"Plot", 2},    {"Plot3D", 2},
+                                              {"Product", 2},    {"Series", 2},  {"Sum", 2},
+                                              {"Table", 2}};
 
 }
 
@@ -197,16 +217,81 @@ std::string FunctionMeantBy(std::string_view written)
     return {};
 }
 
+std::vector<std::string> NamesAtSchool()
+{
+    std::vector<std::string> names;
+    for (auto const& known : {FunctionNames(), AlgebraNames()})
+        for (const std::string_view name : known)
+            if (name.size() > 1)
+                names.push_back(inSmallLetters(name));
+    const std::span<OtherName const> tables[] = {bookNames, otherNames};
+    for (auto const& table : tables)
+        for (OtherName const& other : table)
+            if (isKnownFunction(other.function))
+                names.emplace_back(other.written);
+    return names;
+}
+
 std::string_view NameInBooks(std::string_view function)
 {
     auto const* const book = std::ranges::find(bookNames, function, &OtherName::function);
     return book == std::end(bookNames) ? std::string_view() : book->written;
 }
 
+std::string WithIndices(std::string_view source)
+{
+    std::string result;
+    int squareBrackets = 0;
+    for (std::size_t at = 0; at < source.size(); ++at) {
+        squareBrackets += (source[at] == '[') - (source[at] == ']');
+        const std::size_t behind = behindText(source, at), next = at + 1;
+        const std::string_view name = source[at] == '_' ? nameBefore(source, at) : std::string_view();
+        const bool isIndex = !name.empty() && result.ends_with(name) && next < source.size() &&
+                             std::isalnum(static_cast<unsigned char>(source[next])) &&
+                             (squareBrackets == 0 || !std::isupper(static_cast<unsigned char>(source[next])));
+        if (behind > at) {
+            result += source.substr(at, behind - at);
+            at = behind - 1;
+        } else if (isIndex) {
+            std::size_t end = next;
+            while (end < source.size() && std::isalnum(static_cast<unsigned char>(source[end])))
+                ++end;
+            result.replace(result.size() - name.size(), name.size(),
+                           "Subscript[" + std::string(name) + "," +
+                               std::string(source.substr(next, end - next)) + "]");
+            at = end - 1;
+        } else {
+            result += source[at];
+        }
+    }
+    return result;
+}
+
+// What ends there as sin^2 does: the power belongs to what the function gives. Empty where there is none.
+static std::string takePower(std::string& source)
+{
+    const std::size_t last = source.find_last_not_of(' ');
+    const std::size_t digit = last == source.npos ? last : source.find_last_not_of("0123456789", last);
+    const std::size_t sign =
+        digit == source.npos || digit == last ? source.npos : source.find_last_not_of(' ', digit);
+    const std::string_view name =
+        sign != source.npos && source[sign] == '^' ? nameBefore(source, sign) : std::string_view();
+    if (name.empty() || NameInBooks(FunctionMeantBy(name)).empty())
+        return {};
+    std::string power = "^" + source.substr(digit + 1, last - digit);
+    source.resize(sign);
+    return power;
+}
+
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
 {
     std::string result;
-    std::vector<bool> areCalls; // for each round bracket that is open
+    struct Bracket
+    {
+        bool isCall;
+        std::string power; // behind it
+    };
+    std::vector<Bracket> open;
     for (std::size_t at = 0; at < source.size(); ++at) {
         if (const std::size_t behind = behindText(source, at); behind > at) {
             result += source.substr(at, behind - at);
@@ -215,20 +300,23 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
         }
         char sign = source[at];
         if (sign == '(') {
-            const std::string_view name = nameBefore(source, at);
+            std::string power = takePower(result);
+            const std::string name(nameBefore(power.empty() ? source.substr(0, at) : result,
+                                              power.empty() ? at : result.size()));
             const std::string function = functionCalled(name, source, operands);
-            areCalls.push_back(!function.empty());
             if (!function.empty())
                 result.replace(result.rfind(name), name.size(), function);
-            sign = areCalls.back() ? '[' : '(';
-            if (areCalls.back() && at + 1 < source.size() && source[at + 1] == '[')
+            open.push_back({!function.empty(), std::move(power)});
+            sign = open.back().isCall ? '[' : '(';
+            if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')
                 result += "[ "; // two of them would take a part
             else
                 result += sign;
             continue;
-        } else if (sign == ')' && !areCalls.empty()) {
-            sign = areCalls.back() ? ']' : ')';
-            areCalls.pop_back();
+        } else if (sign == ')' && !open.empty()) {
+            result += (open.back().isCall ? ']' : ')') + open.back().power;
+            open.pop_back();
+            continue;
         }
         result += sign;
     }

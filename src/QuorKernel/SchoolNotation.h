@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // In the text of a row, these names stand for the boxes that are no text.
 inline constexpr std::string_view OperandPrefix = "QuorKernel`Operand`";
@@ -13,12 +14,17 @@ inline constexpr std::string_view OperandPrefix = "QuorKernel`Operand`";
 // How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
 // nobody knows, or one to which the user has given a value.
 std::string FunctionMeantBy(std::string_view written);
+// All such names, in small letters: sin, solve, stdev.
+std::vector<std::string> NamesAtSchool();
 // How books write a function of the kernel; empty where they have no name for it.
 std::string_view NameInBooks(std::string_view function);
 
 // Names before round brackets that are functions get square ones. Among the operands that stand for boxes,
 // functions are called, too: sin²(x).
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
+// x_max and v_0 have an index, as where it is written below the line. In f[x_] and f[x_Integer] the sign
+// stands for what a function is given.
+std::string WithIndices(std::string_view source);
 // What stands between ∫ and ⅆx becomes a call of Integrate. Limits stand behind the sign, as {0, 1}.
 std::string WithIntegralCalls(std::string_view source);
 // Ranges need no braces: Integrate[x, x, 0, 1] is Integrate[x, {x, 0, 1}].

@@ -39,10 +39,26 @@ public:
     ExprRef namesWithValues() const;
 
     std::vector<SymbolWatcher*> watchers;
-    // Those whose values are being evaluated, and which stand for themselves meanwhile.
-    std::vector<ExprRef> open;
+    // These stand for themselves, whatever values they have: letters that something is about, and what is
+    // being evaluated.
+    std::vector<ExprRef> open, entered;
 
 private:
     Map<ExprObject const*, Value, ExprPolicy> values;
     std::vector<ExprRef> untracked;
+};
+
+// Symbols stand for themselves while this lives.
+class OpenSymbols
+{
+public:
+    explicit OpenSymbols(std::vector<ExprRef>& symbols) : symbols(symbols), before(symbols.size()) {}
+    ~OpenSymbols() { symbols.resize(before); }
+    OpenSymbols(OpenSymbols const&) = delete;
+
+    void add(ExprObject const* symbol) { symbols.emplace_back(symbol); }
+
+private:
+    std::vector<ExprRef>& symbols;
+    std::size_t const before;
 };

@@ -19,14 +19,8 @@ ExprRef valueNow(ExprObject const* symbol, SymbolValues::Value const& value)
 {
     if (value.isData || value.isDelayed)
         return value.isData ? value.expression : Evaluate(value.expression.get());
-    struct Open
-    {
-        std::vector<ExprRef>& symbols;
-        ~Open() { symbols.pop_back(); }
-    };
-    std::vector<ExprRef>& symbols = Kernel::running().values.open;
-    symbols.push_back(symbol);
-    const Open open{symbols};
+    OpenSymbols entered(Kernel::running().values.entered);
+    entered.add(symbol);
     return Evaluate(value.expression.get());
 }
 
@@ -37,8 +31,9 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     kernel.step();
     ExprObject const* const symbol = request->isSymbol() ? request : request->head();
     const SymbolValues::Value stored = kernel.values.read(symbol);
-    if (std::ranges::find(kernel.values.open, ExprRef(symbol)) != kernel.values.open.end())
-        return nullptr;
+    for (std::vector<ExprRef> const* symbols : {&kernel.values.open, &kernel.values.entered})
+        if (std::ranges::find(*symbols, ExprRef(symbol)) != symbols->end())
+            return nullptr;
     if (!stored.expression)
         return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
     if (!request->isSymbol() && stored.parameters > 0 && stored.parameters != request->length())

@@ -1,11 +1,16 @@
-# The names of all requests to the front end, of the options of its graphics, and of characters.
+# The names of all requests to the front end, of the options of its graphics, and of characters; what the kernel says.
 set(request_names ${CMAKE_BINARY_DIR}/generated/QuorKernel/RequestNames.h)
 add_custom_command(
     OUTPUT ${request_names}
     COMMAND ${CMAKE_SOURCE_DIR}/tools/make-request-names ${CMAKE_SOURCE_DIR}/resources ${request_names}
     DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-request-names ${CMAKE_SOURCE_DIR}/resources/characters.tsv
             ${CMAKE_SOURCE_DIR}/resources/commands/packets.tsv ${CMAKE_SOURCE_DIR}/resources/commands/options.tsv)
-target_sources(${floor} PRIVATE ${request_names})
+set(sentence_rows ${CMAKE_BINARY_DIR}/generated/QuorKernel/SentenceRows.h)
+add_custom_command(
+    OUTPUT ${sentence_rows}
+    COMMAND ${CMAKE_SOURCE_DIR}/tools/make-sentences ${CMAKE_SOURCE_DIR}/resources/kernel-sentences.tsv ${sentence_rows}
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/make-sentences ${CMAKE_SOURCE_DIR}/resources/kernel-sentences.tsv)
+target_sources(${floor} PRIVATE ${request_names} ${sentence_rows})
 
 # The algebra's own files stand beside the program that loads them, and with them a program that has loaded them, so that
 # the first question needs no wait. Where maxima can't save one, they are loaded as they stand.

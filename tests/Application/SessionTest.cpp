@@ -45,33 +45,28 @@ INSTANTIATE_TEST_SUITE_P(Scripts, SessionFixture, testing::ValuesIn(test::fixtur
 // What a page of the documentation shows below its examples is what comes of them.
 TEST(Documentation, ShowsWhatItsExamplesGive)
 {
-    const std::string copy = std::filesystem::temp_directory_path() / ("page-" + std::to_string(getpid()));
-    const std::string script = copy + ".session", saved = copy + ".nb";
+    const std::string saved =
+        std::filesystem::temp_directory_path() / ("page-" + std::to_string(getpid()) + ".nb");
+    const auto cellsOf = [](std::string const& page) {
+        return page.substr(0, page.rfind("\n},")); // options may tell of the window
+    };
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
     for (auto const& file :
          std::filesystem::directory_iterator(test::sourcePath("resources/Documentation"))) {
         const std::string page = test::readFile(file.path());
-        const std::size_t last = page.rfind("\"Out[");
-        if (file.path().extension() != ".nb" || last == page.npos)
+        if (file.path().extension() != ".nb" || page.find("\"Out[") == page.npos)
             continue;
-        std::ofstream(script) << "!Open:\"" << file.path().string() << "\"\n!EvaluateNotebook ?"
-                              << page.substr(last, page.find('=', last) + 1 - last) << "\"\n!SaveRename:\""
-                              << saved << "\"\n";
-        const std::size_t end = page.rfind("\n},"); // its options may tell of the window
-        std::string shown, cells;
-        // On a busy machine the values of what is live may come after the last result.
-        for (int tries = 0; tries < 4 && cells != page.substr(0, end); ++tries) {
-            shown = play("--session " + test::forShell(script));
-            const std::string evaluated = test::readFile(saved);
-            cells = evaluated.substr(0, evaluated.rfind("\n},"));
-        }
+        const std::string command = test::forShell(test::programPath("quorvelline-notebook")) +
+                                    " --evaluate --to " + test::forShell(saved) + " " +
+                                    test::forShell(file.path());
+        EXPECT_EQ(std::system(command.c_str()), 0) << file.path();
+        const std::string cells = cellsOf(test::readFile(saved));
         if (std::getenv("REBASELINE"))
-            std::ofstream(file.path()) << cells + page.substr(end);
+            std::ofstream(file.path()) << cells + page.substr(cellsOf(page).size());
         else
-            EXPECT_EQ(page.substr(0, end), cells) << file.path() << '\n' << shown;
+            EXPECT_EQ(cellsOf(page), cells) << file.path();
     }
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
-    std::filesystem::remove(script);
     std::filesystem::remove(saved);
 }
 

@@ -123,6 +123,8 @@ Complex valueAt(ExprObject const* formula, Point const& point, KnownFunction con
         return valueOfSymbol(formula->text(), point);
     if (formula->isAtom() || formula->length() == 0)
         return nan;
+    if (formula->hasHead("Subscript"))
+        return valueOfSymbol(formula->debugPrint(), point);
     if (isCallOfKnown(formula, known))
         return valueOfKnown(formula, point, *known);
     // A constant of integration may have any value, and a whole one suits periods, too.
@@ -167,9 +169,10 @@ Complex derivativeAt(ExprObject const* formula, std::string const& variable, int
 
 void addVariables(ExprObject const* formula, std::set<std::string>& variables)
 {
-    if (formula->isSymbol())
-        variables.insert(formula->text());
-    for (int i = 1; !formula->isAtom() && i <= formula->length(); ++i)
+    const bool isIndexed = formula->hasHead("Subscript");
+    if (formula->isSymbol() || isIndexed)
+        variables.insert(isIndexed ? formula->debugPrint() : formula->text());
+    for (int i = 1; !formula->isAtom() && !isIndexed && i <= formula->length(); ++i)
         addVariables(formula->part(i), variables);
 }
 

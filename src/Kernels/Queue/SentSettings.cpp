@@ -104,9 +104,10 @@ ExprRef globalSwitch(Asked const&)
     return trueOrFalse(GetCellStyleBool(GetGlobalCellStyle(), option));
 }
 
-ExprRef language(Asked const&)
+// That of its texts, so that messages between them are in it, too.
+ExprRef language(Asked const& asked)
 {
-    return MakeStringExpr(InterfaceLanguage());
+    return MakeStringExpr(GetTextLanguage(asked.notebook.style()).name);
 }
 
 ExprRef notebookFile(Asked const& asked)

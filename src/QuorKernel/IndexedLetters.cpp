@@ -1,0 +1,74 @@
+#include "QuorKernel/IndexedLetters.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/FormWriter.h"
+
+#include <algorithm>
+
+namespace {
+
+void addCounters(ExprObject const* expression, std::vector<ExprRef>& counters)
+{
+    if (expression->isAtom() || expression->isPackedArray())
+        return;
+    const bool counts = expression->hasHead("Sum") || expression->hasHead("Product");
+    for (int i = 1; i <= expression->length(); ++i) {
+        ExprObject const* const part = expression->part(i);
+        ExprObject const* const letter = part->isList() && part->length() > 0 ? part->part(1) : part;
+        if (counts && i > 1 && letter->isSymbol())
+            counters.emplace_back(letter);
+        addCounters(part, counters);
+    }
+}
+
+bool isIndexed(ExprObject const* expression, std::vector<ExprRef> const& counters)
+{
+    if (!expression->hasHead("Subscript") || expression->length() < 2 || !expression->part(1)->isSymbol())
+        return false;
+    const std::vector<ExprRef> parts = ArgumentsOf(expression);
+    return std::all_of(parts.begin() + 1, parts.end(), [&](ExprRef const& index) {
+        return index->isMachineInteger() ||
+               (index->isSymbol() && std::ranges::find(counters, index) == counters.end());
+    });
+}
+
+}
+
+ExprRef IndexedLetters::toSymbols(ExprObject const* expression)
+{
+    std::vector<ExprRef> counters;
+    addCounters(expression, counters);
+    return replaced(expression, counters);
+}
+
+ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprRef> const& counters)
+{
+    if (expression->isAtom() || expression->isPackedArray())
+        return expression;
+    if (!isIndexed(expression, counters))
+        return ExprMapParts(expression, [&](ExprObject const* part) { return replaced(part, counters); });
+    const ExprRef name(expression);
+    const auto known = std::ranges::find(names, name);
+    if (known != names.end())
+        return symbols[std::size_t(known - names.begin())];
+    std::string text = expression->text(1); // by which it is sorted
+    for (int i = 2; i <= expression->length(); ++i)
+        text += '`' + WriteForm(expression->part(i), BuiltinSymbol(Symbol::InputForm));
+    names.push_back(name);
+    symbols.push_back(MakeSymbolExpr(text));
+    return symbols.back();
+}
+
+ExprRef IndexedLetters::toNames(ExprObject const* expression) const
+{
+    if (names.empty())
+        return expression;
+    std::vector<ExprObject const*> from, to;
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        from.push_back(symbols[i].get());
+        to.push_back(names[i].get());
+    }
+    return ExprReplaceAll(expression, from, to);
+}
