@@ -35,9 +35,10 @@ bool HaveLimit(double from, double half, double nearest)
 
 ExprRef PlottedRange::iterator(int count) const
 {
-    // A little further, so that rounding does not lose the last one.
-    const double step = (to - from) / (count - 1);
-    return MakeListExpr(variable, MakeRealExpr(from), MakeRealExpr(to + step / 4), MakeRealExpr(step));
+    std::vector<double> places;
+    for (int i = 0; i < count; ++i)
+        places.push_back(valueAt(i, count));
+    return MakeListExpr(variable, MakeListExpr(std::span<double const>(places)));
 }
 
 PlottedCurve::PlottedCurve(ExprRef function, ExprRef variable, int part, std::vector<ExprRef> const& values,

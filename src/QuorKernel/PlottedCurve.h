@@ -14,7 +14,7 @@ struct PlottedRange
     double from = 0, to = 0;
 
     double valueAt(int step, int count) const { return from + (to - from) * step / (count - 1); }
-    // {x, from, to, step} with so many values.
+    // {x, {…}} with the places of so many steps.
     ExprRef iterator(int count) const;
 };
 
