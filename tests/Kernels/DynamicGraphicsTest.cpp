@@ -121,7 +121,10 @@ TEST_P(LiveParts, LookAsTheirValuesDo)
 
 INSTANTIATE_TEST_SUITE_P(
     Kernels, LiveParts,
-    testing::Values("GraphicsBox[CircleBox[{0, 0}], Epilog -> {RGBColor[1, 0, 0], PointBox[{@, @}]}]",
+    testing::Values("GraphicsBox[{Hue[@], DiskBox[{0, 0}]}]",
+                    "GraphicsBox[{RGBColor[@, 0, 0], Opacity[@], DiskBox[{0, 0}]}]",
+                    "GraphicsBox[{EdgeForm[GrayLevel[@]], FaceForm[Opacity[@]], DiskBox[{0, 0}]}]",
+                    "GraphicsBox[CircleBox[{0, 0}], Epilog -> {RGBColor[1, 0, 0], PointBox[{@, @}]}]",
                     "GraphicsBox[CircleBox[{0, 0}], Prolog -> LocatorBox[{@, @}]]",
                     "GraphicsBox[CircleBox[{0, 0}], PlotLabel -> #]",
                     "GraphicsBox[CircleBox[{0, 0}], Axes -> True, AxesLabel -> {#, None}]",
