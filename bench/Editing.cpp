@@ -7,6 +7,7 @@
 #include "Boxes/BoxesAlone.h"
 #include "Boxes/FormatPass.h"
 #include "Boxes/Inspection/DefaultSheet.h"
+#include "Editing/Actions/Actions.h"
 #include "Editing/ReplaceSelection.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/TextToBoxes.h"
@@ -80,6 +81,12 @@ public:
         bench::keep(ReplaceSelection(selection, nullptr));
     }
 
+    void leafThrough(int lines)
+    {
+        selection.setCaret(root->characterCount / 2);
+        bench::keep(MoveByLine(selection, lines, false, true));
+    }
+
 private:
     BoxSlot root;
     Selection selection;
@@ -92,6 +99,14 @@ void measure(std::string const& what, std::u16string const& text, double place,
     Typing typing(text);
     const double best = bench::bestOf(rounds, [&] { typing.press(place, key); });
     bench::limit("a key press " + what, best / keys * 1e3, 2, "ms");
+}
+
+void measurePages(std::string const& what, std::u16string const& text)
+{
+    constexpr int linesOfPage = 40, rounds = 10;
+    Typing typing(text);
+    const double best = bench::bestOf(rounds, [&] { typing.leafThrough(linesOfPage); });
+    bench::limit("a page further " + what, best * 1e3, 20, "ms");
 }
 
 }
@@ -112,5 +127,6 @@ int main()
     measure("in a definition of 5,000 atoms", u"g[a_,b_]:=" + nested(Atoms), 0.5);
     measure("in its patterns", u"g[a_,b_]:=" + nested(Atoms), 0.0005);
     measure("in a module of 5,000 atoms", u"Module[{a,b},\n" + program(Atoms) + u"]", 0.5);
+    measurePages("in a sum of 50,000 atoms", sum(10 * Atoms));
     SetCellServices(nullptr);
 }

@@ -24,12 +24,14 @@ void updateDeviceUnits(CoordinateFrame& frame)
     if (!device.hasLinearPart())
         return;
     const double x = std::hypot(device.a, device.b), y = std::hypot(device.c, device.d);
-    if (x == 0 || y == 0)
-        return;
-    const double sine = std::abs((device.a * device.d - device.b * device.c) / (x * y));
+    const double sine = std::abs(device.a / x * (device.d / y) - device.b / x * (device.c / y));
     const double skew = sine == 0 ? 1 : sine;
-    frame.deviceUnitX = 1 / (x * skew);
-    frame.deviceUnitY = 1 / (y * skew);
+    const double unitX = 1 / (x * skew), unitY = 1 / (y * skew);
+    // There is none where the surroundings show nothing, or too much.
+    if (std::isfinite(unitX) && std::isfinite(unitY)) {
+        frame.deviceUnitX = unitX;
+        frame.deviceUnitY = unitY;
+    }
 }
 
 void updateInverses(CoordinateFrame& frame)

@@ -21,7 +21,11 @@ void GraphicDecoration::setContent(BoxSlot content, FormatPass& info)
 {
     if (!content)
         content = CreateBox(BoxTypeNumber::DummyPrimitiveBox, {});
-    if (BoxesEqual(child(), content.get(), {.isStrict = true}))
+    constexpr BoxComparison exactly = {.isStrict = true};
+    if (BoxesEqual(made[0].get(), content.get(), exactly))
+        return;
+    made[0] = content->clone();
+    if (BoxesEqual(child(), content.get(), exactly))
         return;
     info.replacedBoxes.push_back(std::move(slots[0]));
     setChild(0, std::move(content));

@@ -42,9 +42,15 @@ public:
     virtual OptionRule optionFromContent() const { return {}; }
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  EditReport* update) override;
+    // Its boxes are no longer as they were made.
+    void noteEdit() { made[0] = nullptr; }
 
 protected:
-    // A list or a single box; null for nothing. Content that is as before stays, with its layout.
+    // A list or a single box; null for nothing. Where the same is made again, the boxes that are there stay,
+    // with their layout and the values that they show.
     void setContent(BoxSlot content, FormatPass& info);
     GraphicRoot& graphic() const;
+
+private:
+    BoxSlots<1> made; // the content before its layout
 };

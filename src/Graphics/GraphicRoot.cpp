@@ -582,14 +582,15 @@ bool GraphicRoot::replace(BoxSlot&, int left, int right, BoxSlot& replacement, C
     return true;
 }
 
-void GraphicRoot::keepEdit(Box const& edited)
+void GraphicRoot::keepEdit(Box& edited)
 {
-    Box const* part = &edited;
+    Box* part = &edited;
     while (part->parent != this)
         part = part->parent;
     if (part == child(0))
         return;
-    auto const& decoration = static_cast<GraphicDecoration const&>(*part);
+    auto& decoration = static_cast<GraphicDecoration&>(*part);
+    decoration.noteEdit();
     const OptionRule option = decoration.isEditable() ? decoration.optionFromContent() : OptionRule();
     if (option.value)
         ChangeGraphicOptions(*this, {&option, 1});

@@ -143,7 +143,7 @@ public:
     bool replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                  EditReport* update) override;
     // What was changed inside a decoration goes into the option that it is made from.
-    void keepEdit(Box const& edited);
+    void keepEdit(Box& edited);
 
 protected:
     GraphicRoot(GraphicRoot const& other);

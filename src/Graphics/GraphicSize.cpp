@@ -114,8 +114,9 @@ GraphicFit fitWithin(GraphicFitRequest& request, FloatPoint const& most)
 {
     constexpr int mostSteps = 5;
     GraphicFit fit = FitGraphic(request);
+    const auto share = [](double most, double length) { return most / std::max(length, 1.0); };
     for (int step = 0; step < mostSteps; ++step) {
-        const double scale = std::min(most.x / fit.image.x, most.y / fit.image.y);
+        const double scale = std::min(share(most.x, fit.image.x), share(most.y, fit.image.y));
         if (!(scale < 1))
             break;
         for (Length* const length : {&request.width, &request.height}) {

@@ -344,8 +344,12 @@ ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics, std::sp
                            : row != table.end() && std::ranges::find(holders, row->head) != std::end(holders);
     const ExprRef converted = ExprMapParts(
         graphics, [&](ExprObject const* part) { return convertPrimitives(part, table, holdsContent); });
-    return row == table.end() ? converted
-                              : makeCounterpart((*row).*to, converted.get(), ExprRef(converted->part(1)));
+    if (row == table.end())
+        return converted;
+    // The points that its content shares are none.
+    const ExprRef first = row->head == "GraphicsComplex" ? convertPrimitives(graphics->part(1), table, false)
+                                                         : ExprRef(converted->part(1));
+    return makeCounterpart((*row).*to, converted.get(), first);
 }
 
 ExprRef GraphicsConverter::convertOption(ExprObject const* option) const

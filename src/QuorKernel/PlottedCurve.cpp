@@ -30,15 +30,10 @@ bool HaveLimit(double from, double half, double nearest)
 
 ExprRef PlottedRange::iterator(int count) const
 {
-    if (scale == Scale::Logarithmic) {
-        std::vector<double> values;
-        for (int i = 0; i < count; ++i)
-            values.push_back(ValueAt(placeAt(i, count), scale));
-        return MakeListExpr(variable, MakeListExpr(std::span<double const>(values)));
-    }
-    // A little further, so that rounding does not lose the last one.
-    const double step = (to - from) / (count - 1);
-    return MakeListExpr(variable, MakeRealExpr(from), MakeRealExpr(to + step / 4), MakeRealExpr(step));
+    std::vector<double> values;
+    for (int i = 0; i < count; ++i)
+        values.push_back(ValueAt(placeAt(i, count), scale));
+    return MakeListExpr(variable, MakeListExpr(std::span<double const>(values)));
 }
 
 PlottedCurve::PlottedCurve(ExprRef function, ExprRef variable, int part, std::vector<ExprRef> const& values,

@@ -16,7 +16,7 @@ struct PlottedRange
     Scale scale = Scale::Linear;
 
     double placeAt(int step, int count) const { return from + (to - from) * step / (count - 1); }
-    // {x, from, to, step} with so many values, or {x, {…}}.
+    // {x, {…}} with the values at the places of so many steps.
     ExprRef iterator(int count) const;
 };
 

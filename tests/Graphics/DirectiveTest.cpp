@@ -150,6 +150,8 @@ TEST(DirectiveTest, WrittenStylesReadTheSame)
         "Thickness -> Absolute[2]",
         "Dashing -> {Absolute[4]}",
         "RGBColor[0, 1, 0]",
+        "Hue[Dynamic[a]]",
+        "Thickness[Dynamic[a]]",
         "FaceForm[GrayLevel[1]]",
         "EdgeForm[Directive[GrayLevel[0.25], AbsoluteThickness[2]]]",
         "FontSize -> 20",
@@ -193,8 +195,8 @@ TEST(DirectiveTest, WrittenStylesReadTheSame)
             OptionValue const* const value = CellStyleOptionValue(wanted, option);
             const bool isCompared = value && isShown && IsDrawnWith(KindOfElement(element), option);
             ExprObject const* const read =
-                isCompared ? CellStyleOptionValue(again, option)->value() : nullptr;
-            ASSERT_TRUE(!isCompared || read == value->value())
+                isCompared ? CellStyleOptionValue(again, option)->written() : nullptr;
+            ASSERT_TRUE(!isCompared || read == value->written())
                 << CommandName(option) << " is " << ExprToString(read) << " of " << int(element) << " with "
                 << trace;
         }

@@ -11,6 +11,7 @@
 #include "Graphics/Editing/ElementAt.h"
 #include "Graphics/Editing/ElementPress.h"
 #include "Graphics/Editing/GraphicsPoint.h"
+#include "Graphics/Editing/RangePress.h"
 #include "Graphics/GraphicRoot.h"
 #include "Graphics/SettingsByHand.h"
 #include "Graphics2D/GraphicsBox.h"
@@ -344,6 +345,23 @@ TEST_F(GraphicEditingTest, MovesAxesAndTheEpilog)
     EXPECT_EQ(test::expressionText(graphicIn(*box)),
               "GraphicsBox[{}, Axes->True, AxesOrigin->{Automatic, 3.}, Epilog->DiskBox[{7., 5.}, 1], "
               "ImagePadding->0, ImageSize->{100, 100}, PlotRange->{{0, 10}, {0, 10}}]");
+}
+
+// Where the other axis would cross outside of the range, it is seen at its edge.
+TEST_F(GraphicEditingTest, KeepsTheAxesInSightWhenThePlotMoves)
+{
+    BoxSlot box =
+        laidOut("GraphicsBox[{}, Axes->True, AxesOrigin->{0., 5.}, ImagePadding->0, ImageSize->{100, 100}, "
+                "PlotRange->{{0, 10}, {0, 10}}]");
+    auto const& graphic = static_cast<GraphicsBox&>(graphicIn(*box));
+    const auto press = PressRange(graphic, RangeMotion::Pan);
+    const auto originAfter = [&](FixCoord x, FixCoord y) {
+        press->dragTo(*box, {{}, {x * FixCoordsPerPoint, y * FixCoordsPerPoint}});
+        return ExprToString(graphic.option(Graphic2DOption::AxesOrigin).display());
+    };
+    EXPECT_EQ(originAfter(-20, 0), "{Automatic, 5.}");
+    EXPECT_EQ(originAfter(-20, 60), "{Automatic, Automatic}");
+    EXPECT_EQ(originAfter(20, 0), "{0., 5.}");
 }
 
 TEST_F(GraphicEditingTest, GivesWhatTheUserHasSetToTheGraphicsThatComeInstead)

@@ -86,7 +86,7 @@ private:
             return oneOf(shapes) + "[" + point() + ", " + point() + (below(3) == 0 ? ", " + pair() : "") +
                    "]";
         if (kind < 7)
-            return inset();
+            return below(2) == 0 ? inset() : "LocatorBox[" + point() + "]";
         if (kind < 8)
             return "RasterBox[" + list(3, [this] { return numbers(); }) + ", {" + point() + ", " + point() +
                    "}, " + pair() + "]";

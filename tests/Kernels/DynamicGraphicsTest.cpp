@@ -1,9 +1,11 @@
 // Coordinates, directives and options of graphics that follow variables.
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxWalks.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellScope.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Controls/ControlBox.h"
+#include "Drawing/BackEnds/DumpGraphics.h"
 #include "Expressions/MakeExpr.h"
 #include "Graphics/GraphicRoot.h"
 #include "Graphics2D/LineBox.h"
@@ -70,3 +72,62 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         "LineBox[{{0, 0}, {Dynamic[x$$], Dynamic[Mod[x$$ + 4, 100]]}}]",
         "GraphicsComplexBox[{{0, 0}, {Dynamic[x$$], Dynamic[Mod[x$$ + 4, 100]]}}, LineBox[{1, 2}]]"));
+
+namespace {
+
+std::string drawn(Cell& cell)
+{
+    const CellScope scope(cell);
+    Box& box = *cell.content->boxTree();
+    DumpGraphics graphics;
+    DrawBox(graphics, box, 0, box.ascent, {}, LargeRect);
+    return graphics.takeText();
+}
+
+// Where @ stands for a number, and # for a text that shows it.
+class LiveParts : public testing::TestWithParam<char const*>
+{
+protected:
+    static std::string cellWith(std::string const& number, std::string const& text)
+    {
+        std::string graphic;
+        for (char const* c = GetParam(); *c; ++c)
+            graphic += *c == '@' ? number : *c == '#' ? text : std::string(1, *c);
+        return "Cell[BoxData[DynamicModuleBox[{x$$ = 0.5}, " + graphic + "]], \"Output\"]";
+    }
+};
+
+}
+
+TEST_P(LiveParts, LookAsTheirValuesDo)
+{
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook(cellWith("0.5", "DynamicBox[\"0.5\"]") + ", " +
+                           cellWith("Dynamic[Mod[x$$, 100]]", "DynamicBox[ToBoxes[x$$, StandardForm]]"));
+    Cell &plain = *notebook->cells.first(), &live = *notebook->cells.last();
+    ValidateCell(plain);
+    const bool isShown = test::serveUntil([&] {
+        AnswerQuestions();
+        ProcessAutoUpdates();
+        ValidateCell(live);
+        return drawn(live) == drawn(plain);
+    });
+    EXPECT_TRUE(isShown) << drawn(live) << "instead of\n" << drawn(plain);
+    // They ask no more: the next layout has the same boxes.
+    InvalidateCellLayout(live);
+    LayoutCell(live);
+    EXPECT_EQ(drawn(live), drawn(plain));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Kernels, LiveParts,
+    testing::Values("GraphicsBox[{Hue[@], DiskBox[{0, 0}]}]",
+                    "GraphicsBox[{RGBColor[@, 0, 0], Opacity[@], DiskBox[{0, 0}]}]",
+                    "GraphicsBox[{EdgeForm[GrayLevel[@]], FaceForm[Opacity[@]], DiskBox[{0, 0}]}]",
+                    "GraphicsBox[CircleBox[{0, 0}], Epilog -> {RGBColor[1, 0, 0], PointBox[{@, @}]}]",
+                    "GraphicsBox[CircleBox[{0, 0}], Prolog -> LocatorBox[{@, @}]]",
+                    "GraphicsBox[CircleBox[{0, 0}], PlotLabel -> #]",
+                    "GraphicsBox[CircleBox[{0, 0}], Axes -> True, AxesLabel -> {#, None}]",
+                    "GraphicsBox[CircleBox[{0, 0}], Frame -> True, FrameLabel -> {#, None}]",
+                    "GraphicsBox[CircleBox[{0, 0}], Axes -> True, Ticks -> {{{1, #}}, None}]",
+                    "Graphics3DBox[SphereBox[{0, 0, 0}], Axes -> True, AxesLabel -> {#, None, None}]"));

@@ -283,6 +283,33 @@ TEST(NotebookWindow, TakesTheCaretAlongByPages)
     EXPECT_FALSE(notebook->selection.content && notebook->selection.content->range().isCaret());
 }
 
+// However many lines it takes at once, among low and high ones.
+TEST(NotebookWindow, LeadsTheCaretByPagesToWhereLinesDo)
+{
+    std::string row = "\"a\"";
+    for (int i = 0; i < 6000; ++i)
+        row += i % 500 == 0 ? ", \"+\", FractionBox[\"b\", \"c\"]" : ", \"+\", \"" + std::to_string(i) + "\"";
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook("Cell[BoxData[RowBox[{" + row + "}]], \"Output\"]");
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*notebook);
+    NotebookView& view = window->view();
+    view.update();
+    const auto caret = [&] { return notebook->selection.content->range().start; };
+    SelectContent(*notebook, *notebook->cells.first(), 50, 50);
+    int lines = 0;
+    for (int page = 0; page < 3; ++page) {
+        const int start = caret();
+        DesktopEvent event = KeyPress("PageDown");
+        view.handleEvent(event);
+        const int end = caret();
+        SelectContent(*notebook, *notebook->cells.first(), start, start);
+        for (; caret() < end; ++lines)
+            ASSERT_EQ(DoEditingCommand(*notebook, CommandOrOption::MoveNextLine), 0);
+        EXPECT_EQ(caret(), end) << page;
+    }
+    EXPECT_GT(lines, 30);
+}
+
 TEST(NotebookWindow, ShowsTheSelectionOnlyToWhoChangesIt)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(manyCells(200));

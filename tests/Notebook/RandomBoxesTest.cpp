@@ -4,10 +4,13 @@
 #include "Boxes/LayoutMoment.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Cells/Layout/LongLayout.h"
+#include "Export/ExportForms.h"
 #include "Files/SaveNotebook.h"
 #include "Foundation/ProgramState.h"
+#include "Notebook/Clipboard/ClipboardCommands.h"
 #include "Notebook/RandomNotebook.h"
 #include "Support/FailedAssertions.h"
+#include "Support/Patience.h"
 
 #include <gtest/gtest.h>
 #include <QGuiApplication>
@@ -233,6 +236,29 @@ TEST_F(Boxes, StandInEveryOther)
         EXPECT_EQ(notebook->cells.size(), int(std::size(Holders) + std::size(Leaves)) + 1);
         EXPECT_EQ(test::takeFailedAssertions(), "") << outer;
     }
+}
+
+// Whoever writes a part twice takes twice as long for each level.
+TEST_F(Boxes, AreWrittenAtOnceHoweverDeep)
+{
+    constexpr int levels = 20;
+    constexpr double longestTime = 5;
+    for (char const* const holder : Holders)
+        for (int place = 0; place < std::ranges::count(std::string_view(holder), '@'); ++place) {
+            std::string deep = "\"x\"";
+            for (int level = 0; level < levels; ++level) {
+                int at = 0;
+                deep = filled(holder, [&] { return at++ == place ? deep : std::string("\"y\""); });
+            }
+            const LiveOwner<Notebook> notebook =
+                test::makeNotebook("Cell[BoxData[" + deep + "], \"Output\"]");
+            Clipboard copied;
+            SelectAllCells(*notebook);
+            ASSERT_TRUE(CopySelection(*notebook, copied));
+            for (const ClipboardFormat format : CopiedForms())
+                ASSERT_LT(test::secondsOfWork([&] { (void)RenderForm(copied, format); }), longestTime)
+                    << holder << ", " << int(format);
+        }
 }
 
 TEST_F(Boxes, BecomeTheSameInManyMoments)

@@ -67,7 +67,7 @@ private:
     bool isLeft(CommandOrOption option) const { return CellStyleSetsOption(rest, option); }
     ExprObject const* value(CommandOrOption option) const
     {
-        return CellStyleOptionValue(style, option)->value();
+        return CellStyleOptionValue(style, option)->written();
     }
     bool areAlike(CommandOrOption a, CommandOrOption b) const { return value(a) == value(b); }
     bool isOn(CommandOrOption option) const { return sets(option) && value(option) == ExprRef(Symbol::True); }
@@ -275,8 +275,8 @@ static CellStyle* withWholeDirectives(CellStyle* style)
             style = MarkCellStyleOption(style, option, true);
     };
     const auto isOwn = [&](CommandOrOption option, CommandOrOption plain) {
-        return sets(option) && !(sets(plain) && CellStyleOptionValue(style, option)->value() ==
-                                                    CellStyleOptionValue(style, plain)->value());
+        return sets(option) && !(sets(plain) && CellStyleOptionValue(style, option)->written() ==
+                                                    CellStyleOptionValue(style, plain)->written());
     };
     for (FaceOptions const& face : {Front, Back})
         if (isOwn(face.color, GraphicsColor) || isOwn(face.opacity, Opacity) || sets(face.glow) ||

@@ -205,18 +205,21 @@ private:
             part.write(*box);
         return std::move(part.text);
     }
-    std::u16string groupOf(Box const* box, std::u16string_view marks = u"_^√", bool isBase = false) const
+    std::u16string asGroup(std::u16string group, std::u16string_view marks = u"_^√",
+                           bool isBase = false) const
     {
-        std::u16string group = textOf(box);
         return isOneThing(group, marks, isCode, isBase) ? group : inBrackets(std::move(group));
     }
-    // What gets a script: x^2^3 is x^(2^3), and √x^2 the root of x^2.
-    std::u16string baseOf(Box const* box) const
+    std::u16string groupOf(Box const* box, std::u16string_view marks = u"_^√", bool isBase = false) const
     {
-        std::u16string base = textOf(box);
+        return asGroup(textOf(box), marks, isBase);
+    }
+    // What gets a script: x^2^3 is x^(2^3), and √x^2 the root of x^2.
+    std::u16string asBase(std::u16string base) const
+    {
         const bool isReadAsShown =
             !isCode && endsInOwnBrackets(base) && isOneThing(base, u"_^", isCode, true);
-        return isReadAsShown ? base : groupOf(box, u"_");
+        return isReadAsShown ? base : asGroup(std::move(base), u"_");
     }
 
     void put(std::u16string_view part)
@@ -249,7 +252,7 @@ private:
             text += mark + (isWord(script) ? script : inBrackets(std::move(script)));
         isBehindScript = true;
     }
-    void writeScripts(Box const& box, int below, int above);
+    void writeScripts(Box const& box, std::u16string base, std::u16string lower, std::u16string upper);
     void writeAccent(Box const& box);
     void writeRoot(Box const& box);
     void writeGrid(GridBox const& grid);
@@ -271,27 +274,25 @@ void ReadableWriter::writePlain(Box const& box)
     }))));
 }
 
-// The places of the scripts among the children; 0 for one that is not there.
-void ReadableWriter::writeScripts(Box const& box, int below, int above)
+// The texts of the box's first child and of its scripts, which are empty where there is none.
+void ReadableWriter::writeScripts(Box const& box, std::u16string base, std::u16string lower,
+                                  std::u16string upper)
 {
-    Box const* const base = box.child(0);
-    const bool isSign = StripWrapperBoxes(base)->getLexicalClass()->marked;
-    std::u16string lower = below ? textOf(box.child(below)) : std::u16string();
-    if (isCode && !isSign && below && !above)
-        return put(u"Subscript[" + textOf(base) + u", " + lower + u"]");
-    put(isSign ? textOf(base) : baseOf(base));
+    const bool isSign = StripWrapperBoxes(box.child(0))->getLexicalClass()->marked;
+    if (isCode && !isSign && !lower.empty() && upper.empty())
+        return put(u"Subscript[" + base + u", " + lower + u"]");
+    put(isSign ? base : asBase(std::move(base)));
     putScript(u'_', std::move(lower));
-    if (above)
-        putScript(u'^', textOf(box.child(above)));
+    putScript(u'^', std::move(upper));
     isBehindSign = isSign;
 }
 
 void ReadableWriter::writeAccent(Box const& box)
 {
-    std::u16string base = textOf(box.child(0));
-    const char16_t accent = accentOf(base, textOf(box.child(1)));
+    std::u16string base = textOf(box.child(0)), above = textOf(box.child(1));
+    const char16_t accent = accentOf(base, above);
     if (accent == u'\0')
-        return writeScripts(box, 0, 1);
+        return writeScripts(box, std::move(base), {}, std::move(above));
     put(base + accent);
 }
 
@@ -332,12 +333,12 @@ void ReadableWriter::write(Box const& box)
         return;
     case BoxTypeNumber::SubscriptBox:
     case BoxTypeNumber::UnderscriptBox:
-        return writeScripts(box, 1, 0);
+        return writeScripts(box, textOf(box.child(0)), textOf(box.child(1)), {});
     case BoxTypeNumber::SuperscriptBox:
-        return writeScripts(box, 0, 1);
+        return writeScripts(box, textOf(box.child(0)), {}, textOf(box.child(1)));
     case BoxTypeNumber::SubsuperscriptBox:
     case BoxTypeNumber::UnderoverscriptBox:
-        return writeScripts(box, 1, 2);
+        return writeScripts(box, textOf(box.child(0)), textOf(box.child(1)), textOf(box.child(2)));
     case BoxTypeNumber::OverscriptBox:
         return writeAccent(box);
     case BoxTypeNumber::SqrtBox:

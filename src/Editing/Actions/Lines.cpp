@@ -57,15 +57,17 @@ public:
         : selection(selection), root(*selection.root), place(place), column(column), isDown(isDown)
     {}
 
-    // What a click there would select; nothing when there is nothing further in this direction.
-    std::optional<Selection> run(bool isExtending)
+    // What a click there would select; nothing when there is nothing further in this direction. Takes up to
+    // so many lines at once, and leaves in `count` how many.
+    std::optional<Selection> run(bool isExtending, int& count)
     {
         const int start = std::clamp(place - (place == root.characterCount), 0, root.characterCount);
         FoundBox around = FindBoxAround(root, start, start + (place == root.characterCount), standsInLines);
         while (around) {
             const bool isInLines = around.box->is(BoxTypeNumber::LineWrapBox);
+            count = isInLines && around.box->parent == &root ? std::clamp(linesBeyond(around), 1, count) : 1;
             // A line that holds no more than a line break has the same place as the end of the one before.
-            for (int lines = 1;; ++lines) {
+            for (int lines = count;; ++lines) {
                 const std::optional<Point> point =
                     isInLines ? pointOnLine(around, isExtending, lines) : pointInPart(around);
                 if (!point)
@@ -90,6 +92,14 @@ private:
                 return {box, start, start + box->characterCount};
             }
         return {};
+    }
+
+    int linesBeyond(FoundBox const& around) const
+    {
+        const std::span<BrokenLine const> lines = static_cast<LineWrapBox const&>(*around.box).lines();
+        const LineRange current = LineHolding(around, place, selection.sideOfLine);
+        const std::ptrdiff_t index = current.line ? current.line - lines.data() : 0;
+        return int(isDown ? std::ssize(lines) - 1 - index : index);
     }
 
     // So many lines further; beyond the last one only what is extended goes on.
@@ -182,14 +192,15 @@ int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown)
     const FixCoord column = selection.goalX >= 0 ? selection.goalX : columnOf(selection, isDown);
     HideSelection(selection);
     int done = 0;
-    for (; done < count; ++done) {
+    for (int lines = 0; done < count; done += lines) {
         SelectionEnds ends(selection, isDown);
         if (!isExtending) {
             ends.moving = isDown ? selection.last() : selection.left();
             selection.sideOfLine = SideOfLineAt(selection, ends.moving);
         }
+        lines = count - done;
         const std::optional<Selection> hit =
-            VerticalStep(selection, ends.moving, column, isDown).run(isExtending);
+            VerticalStep(selection, ends.moving, column, isDown).run(isExtending, lines);
         if (!hit)
             break;
         selection.sideOfLine = hit->sideOfLine;

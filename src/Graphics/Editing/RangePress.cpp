@@ -7,8 +7,10 @@
 #include "Graphics/Editing/BoxPlace.h"
 #include "Graphics2D/GraphicsBox.h"
 #include "Options/CommandNumbers.h"
+#include "Options/OptionValue.h"
 
 #include <cmath>
+#include <vector>
 
 namespace {
 
@@ -16,7 +18,8 @@ class RangePress final : public GraphicsPress
 {
 public:
     RangePress(GraphicsBox const& graphic, RangeMotion motion)
-        : place(graphic), motion(motion), range(graphic.plotRange())
+        : place(graphic), motion(motion), range(graphic.plotRange()),
+          crossing(graphic.option(Graphic2DOption::AxesOrigin).doublePairValue())
     {
         CoordinateFrames frames;
         BoxComputeRootOffset(graphic.child(0), frames);
@@ -34,17 +37,28 @@ public:
         const double factor = motion == RangeMotion::Pan
                                   ? 1
                                   : std::exp2(FixCoordToPoints(drag.now.y - drag.start.y) / wayToDouble);
-        const auto side = [&](PlotInterval const& axis, double from, double to) {
+        const auto sideFrom = [&](PlotInterval const& axis, double from, double to) {
             const double moved = motion == RangeMotion::Pan ? from - to : 0;
-            return MakeListExpr(
-                {from + (axis.min - from) * factor + moved, from + (axis.max - from) * factor + moved});
+            return PlotInterval{from + (axis.min - from) * factor + moved,
+                                from + (axis.max - from) * factor + moved};
         };
+        const PlotInterval across = sideFrom(range[0], start.x, now.x);
+        const PlotInterval up = sideFrom(range[1], start.y, now.y);
         // The range that shows has its padding already.
-        const OptionRule options[] = {
+        std::vector<OptionRule> options = {
             {CommandOrOption::GraphicsBoxOptionsPlotRange, false,
-             MakeListExpr(side(range[0], start.x, now.x), side(range[1], start.y, now.y))},
+             MakeListExpr(MakeListExpr({across.min, across.max}), MakeListExpr({up.min, up.max}))},
             {CommandOrOption::GraphicsBoxOptionsPlotRangePadding, false, BuiltinSymbol(Symbol::None)},
             {CommandOrOption::GraphicsBoxOptionsPlotRangeClipping, false, BuiltinSymbol(Symbol::True)}};
+        // An axis that crosses the other one outside of the range would not be seen.
+        const auto crossingIn = [](PlotInterval const& axis, double place) {
+            return place != OptionCode::Automatic && place >= axis.min && place <= axis.max
+                       ? MakeRealExpr(place)
+                       : ExprRef(Symbol::Automatic);
+        };
+        if (crossing.x != OptionCode::Automatic || crossing.y != OptionCode::Automatic)
+            options.push_back({CommandOrOption::GraphicsBoxOptionsAxesOrigin, false,
+                               MakeListExpr(crossingIn(across, crossing.x), crossingIn(up, crossing.y))});
         ChangeGraphicOptions(*graphic, options);
         return true;
     }
@@ -60,6 +74,7 @@ private:
     BoxPlace const place;
     RangeMotion const motion;
     PlotRange const range; // at the click
+    FloatPoint const crossing;
     Transform2D toPlot;
 };
 

@@ -16,6 +16,10 @@ double along(int axis, FloatPoint const& point)
 
 }
 
+ImageRangeProbe::Envelope::Envelope(Line const& first)
+    : lines{{std::isfinite(first.units) ? first.units : 0, std::isfinite(first.points) ? first.points : 0}}
+{}
+
 void ImageRangeProbe::Envelope::add(Line const& line)
 {
     if (!std::isfinite(line.units) || !std::isfinite(line.points))
@@ -68,12 +72,16 @@ ImageRangeProbe::Line const& ImageRangeProbe::Envelope::steepest() const
     });
 }
 
-ImageRangeProbe::ImageRangeProbe(ImageRangeRequest const& request) : request(request)
+ImageRangeProbe::Line ImageRangeProbe::endOf(ImageRangeRequest const& request, double place,
+                                             ImageRangeRequest::End const& end)
 {
-    PlotInterval const& range = request.range[std::size_t(request.axis)];
-    const double point = along(request.axis, request.printersPoint);
-    above.add({range.max, request.high.isPadded ? request.high.padding * point : 0});
-    below.add({-range.min, request.low.isPadded ? request.low.padding * point : 0});
+    return {place, end.isPadded ? end.padding * along(request.axis, request.printersPoint) : 0};
+}
+
+ImageRangeProbe::ImageRangeProbe(ImageRangeRequest const& request)
+    : request(request), above(endOf(request, request.range[std::size_t(request.axis)].max, request.high)),
+      below(endOf(request, -request.range[std::size_t(request.axis)].min, request.low))
+{
     setIsContent(true);
 }
 

@@ -78,10 +78,11 @@ private:
 
         double at(double scale) const { return units * scale + points; }
     };
-    // The highest of many lines, as a function of the scale.
+    // The highest of many lines, as a function of the scale. There is always one.
     class Envelope
     {
     public:
+        explicit Envelope(Line const& first);
         void add(Line const& line);
         Line const& highestAt(double scale) const;
         Line const& steepest() const;
@@ -92,6 +93,8 @@ private:
         std::vector<Line> lines;
     };
 
+    // Where the range ends, with the padding that is given.
+    static Line endOf(ImageRangeRequest const& request, double place, ImageRangeRequest::End const& end);
     bool isInRange(double place) const;
 
     ImageRangeRequest const request;

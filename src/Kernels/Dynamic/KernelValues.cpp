@@ -63,11 +63,12 @@ struct Answer
     Question question;
     ExprRef value;
     bool canChange;
+    bool isTaken = false;
 };
 struct OpenQuestions
 {
     std::vector<Question> asked;
-    std::vector<Answer> answered; // for the next layout
+    std::vector<Answer> answered; // for the next layout, in which several may ask the same, as a color does
     std::deque<Question> acts;    // that no kernel has heard of yet
     std::vector<TaskRef> queuedActs;
     std::set<int> explained;         // kernels that can't be asked
@@ -78,6 +79,14 @@ OpenQuestions& questions()
 {
     static Everlasting<OpenQuestions> only;
     return *only;
+}
+
+// Between two layouts.
+void forgetTakenAnswers()
+{
+    std::erase_if(questions().answered, [](Answer const& answer) {
+        return answer.isTaken || !FindNumberedObject(answer.question.object);
+    });
 }
 
 LivePlace placeOf(NumberedObject const& object)
@@ -496,6 +505,8 @@ ExprRef KernelValues::evaluateInKernel(EvaluationData& data, ExprObject const* e
         return DynamicServices::evaluateInKernel(data, expression);
     NumberedObject const* const object = NumberedObjectAt(context.place());
     constexpr int synchronous = 1;
+    if (!NoLoopScope::isOpen())
+        forgetTakenAnswers();
     const bool isChoice = object && object->notebook() && (data.isAct || data.trusted);
     const Question question{object ? object->number : 0,
                             context.valueNumber,
@@ -512,10 +523,9 @@ ExprRef KernelValues::evaluateInKernel(EvaluationData& data, ExprObject const* e
     auto const known = std::ranges::find_if(
         questions().answered, [&](Answer const& answer) { return answer.question.isSame(question); });
     if (known != questions().answered.end()) {
-        const Answer answer = *known;
-        questions().answered.erase(known);
-        data.constantResult = !answer.canChange;
-        return answer.value;
+        known->isTaken = true;
+        data.constantResult = !known->canChange;
+        return known->value;
     }
     if (NoLoopScope::isOpen()) {
         const bool isAsked = std::ranges::any_of(
@@ -635,6 +645,7 @@ static bool answerQuestionsOf(Cell& cell, bool isLastChance)
 {
     if (NoLoopScope::isOpen())
         return false;
+    forgetTakenAnswers();
     const LiveRef<Cell> asking(cell);
     if (isOnItsWayOut(cell.notebook()))
         startKernelsFor(cell);
@@ -672,8 +683,7 @@ void AnswerQuestions()
 {
     BeginWaitingForValues();
     SendActs();
-    std::erase_if(questions().answered,
-                  [](Answer const& answer) { return !FindNumberedObject(answer.question.object); });
+    forgetTakenAnswers();
     for (Question const& question : std::exchange(questions().asked, {})) {
         NumberedObject const* const object = FindNumberedObject(question.object);
         if (!object)

@@ -25,6 +25,7 @@
 #include "Platform/DesktopEvent.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 namespace {
@@ -395,8 +396,8 @@ static bool staysAt(RememberedSelection const& place, NotebookSelection const& s
     return range.start == place.range.start && range.end == place.range.end;
 }
 
-// Line by line, as arrow keys lead it. Answers how far it came: it stays before what is higher than the rest
-// of the way.
+// By lines, as arrow keys lead it, as many at once as have room if all are as high. Answers how far it came:
+// it stays before what is higher than the rest of the way.
 std::int64_t NotebookView::moveCaret(std::int64_t distance, bool selects)
 {
     using enum CommandOrOption;
@@ -404,20 +405,28 @@ std::int64_t NotebookView::moveCaret(std::int64_t distance, bool selects)
     const CommandOrOption command = selects ? (isForward ? SelectNextLine : SelectPreviousLine)
                                             : (isForward ? MoveNextLine : MovePreviousLine);
     std::int64_t way = 0;
+    std::int64_t lines = 1, most = std::numeric_limits<int>::max();
     while (notebook.selection.anchorCell && std::abs(way) < std::abs(distance)) {
         const RememberedSelection saved = RememberSelection(notebook);
         const Extent before = selectionExtent();
-        if (DoEditingCommand(notebook, command, 1) > 0 || !notebook.selection.anchorCell ||
-            staysAt(saved, notebook.selection))
+        const int left = DoEditingCommand(notebook, command, int(lines));
+        if (left >= lines || !notebook.selection.anchorCell || staysAt(saved, notebook.selection))
             break;
         const Extent after = selectionExtent();
         const std::int64_t step =
             after.bottom != before.bottom ? after.bottom - before.bottom : after.top - before.top;
-        if (std::abs(way + step) > std::abs(distance) + HighestLine) {
+        if (std::abs(way + step) > std::abs(distance) + (lines == 1 ? HighestLine : 0)) {
             RestoreSelection(notebook, saved);
-            break;
+            if (lines == 1)
+                break;
+            lines = most = lines / 2;
+            continue;
         }
         way += step;
+        if (left > 0)
+            break;
+        const std::int64_t height = std::max<std::int64_t>(std::abs(step) / lines, 1);
+        lines = std::clamp<std::int64_t>((std::abs(distance) - std::abs(way)) / height, 1, most);
     }
     return way;
 }
