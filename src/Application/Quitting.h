@@ -7,5 +7,5 @@ void RequestQuit();
 // An idle task.
 void HandleQuitRequest();
 // Before the session ends, or when it is only saved: nothing closes. False when the user wants to go on.
-bool SaveForLogOut();
+[[nodiscard]] bool SaveForLogOut();
 void InitQuitCommands();

@@ -9,4 +9,4 @@ void InitContents();
 // That and all before it, and the default sheet, for a program that sets formulas and opens no notebooks. The
 // toolkit's application stands already; `resources` is the folder of the built program's text resources.
 // False after a message.
-bool LoadForFormulas(std::string const& resources);
+[[nodiscard]] bool LoadForFormulas(std::string const& resources);

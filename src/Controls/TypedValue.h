@@ -16,7 +16,7 @@ enum class TypedValueKind
 
 // By the expression that names the kind: Boxes, Expression, Hold[Expression], String or Number. False for any
 // other.
-bool ReadTypedValueKind(ExprObject const* written, TypedValueKind& kind);
+[[nodiscard]] bool ReadTypedValueKind(ExprObject const* written, TypedValueKind& kind);
 
 // Null when they are none of that kind, or nobody can tell. A kernel may be asked: never in a walk.
 ExprRef ValueOfTypedBoxes(ExprRef const& boxes, TypedValueKind kind, EvaluationContext const& context);

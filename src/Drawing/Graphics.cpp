@@ -158,7 +158,7 @@ void Graphics::setColor(TypedColor const& color)
 // Lengths that are all zero would never end a dash.
 void Graphics::setDashing(std::span<FixCoord const> lengths)
 {
-    std::vector<double> device;
+    SparseList<double> device;
     const double scale = state->lengthScale();
     double total = 0;
     for (FixCoord length : lengths) {

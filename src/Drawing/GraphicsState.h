@@ -40,11 +40,26 @@ enum StateAttribute : unsigned
     StateEverything = 0xFFFFFFFF
 };
 
+// A list that hardly any state has: each save copies the state, and copying an empty list costs a look at it.
+template <typename Item>
+class SparseList : public std::vector<Item>
+{
+public:
+    SparseList() = default;
+    SparseList(SparseList const&) = default;
+    SparseList& operator=(SparseList const& other)
+    {
+        if (!this->empty() || !other.empty())
+            std::vector<Item>::operator=(other);
+        return *this;
+    }
+};
+
 struct GraphicsState
 {
     // Lengths are kept in device points, so a later change of the transform leaves the pen as it looks.
     double lineWidth = 1;
-    std::vector<double> dashing; // none for solid lines
+    SparseList<double> dashing; // none for solid lines
     LineCap lineCap = LineCap::Square;
     LineJoin lineJoin = LineJoin::Miter;
     double miterLimit = 10;
@@ -59,7 +74,7 @@ struct GraphicsState
     // The clip, always convex, is in device coordinates: the rectangle around it, and its corners where it is
     // no rectangle.
     Rect clipBounds = LargeRect;
-    std::vector<Point> clipCorners;
+    SparseList<Point> clipCorners;
 
     bool isDashed() const { return !dashing.empty(); }
     // Device units to a user unit.

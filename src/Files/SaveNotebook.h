@@ -15,11 +15,11 @@ bool AgreesToPresentResults(Notebook& notebook);
 // Asks before it replaces what another program has written. The notebook belongs to the file from then on,
 // but where the name asks for another form: a notebook stays one that is saved as a program. False after a
 // message or the user's no; file and notebook are as they were then.
-bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path);
+[[nodiscard]] bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path);
 // For a program that saves by itself: the window tells of what another program has done to the file, and the
 // user is asked when he saves.
-bool SaveNotebookUnlessOthersWrote(LiveRef<Notebook> notebook);
+[[nodiscard]] bool SaveNotebookUnlessOthersWrote(LiveRef<Notebook> notebook);
 // Leaves the notebook with its own file, and as modified as it was.
-bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path);
+[[nodiscard]] bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path);
 // What other programs read of it; never over the file of an open notebook.
-bool SaveForOthers(std::string const& path, std::string text);
+[[nodiscard]] bool SaveForOthers(std::string const& path, std::string text);

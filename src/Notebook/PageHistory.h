@@ -15,7 +15,7 @@ void SetLinkedPages(bool (*show)(Notebook& notebook, std::string const& link));
 
 // The next page in the same window. Options that WindowPersistentStyles names stay as they are, and so does a
 // style sheet in whose place the file has none.
-bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path);
+[[nodiscard]] bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path);
 
 class PageHistory
 {

@@ -73,14 +73,15 @@ enum class SurfaceForms : bool
 // Whether the expression is a colour: RGBColor, GrayLevel, Hue, CMYKColor with or without an opacity, None,
 // Automatic, the name of a system colour, and, when allowed, Glow, Specularity, SurfaceColor and lists of
 // them. The colour is cleared first.
-bool ReadTypedColor(ExprObject const* expression, TypedColor& color,
-                    SurfaceForms surfaceForms = SurfaceForms::Refused, bool* hasOpacity = nullptr);
+[[nodiscard]] bool ReadTypedColor(ExprObject const* expression, TypedColor& color,
+                                  SurfaceForms surfaceForms = SurfaceForms::Refused,
+                                  bool* hasOpacity = nullptr);
 ExprRef TypedColorToExpr(TypedColor const& color);
 
 // One directive of a surface laid into the colour, or a whole description; false when it is malformed.
 // With `replaceWhole` a plain colour takes the place of everything but the opacity.
 bool ReadSurfaceColorItem(ExprObject const* expression, TypedColor& color, bool replaceWhole);
-bool ReadSurfaceColor(ExprObject const* expression, TypedColor& color, bool replaceWhole);
+[[nodiscard]] bool ReadSurfaceColor(ExprObject const* expression, TypedColor& color, bool replaceWhole);
 
 // The colour on the screen, whatever its type.
 RGBColor TypedColorToRGBColor(TypedColor const& color, SurfacePart part = SurfacePart::Diffuse);

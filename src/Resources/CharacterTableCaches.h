@@ -9,8 +9,9 @@
 
 std::optional<CharacterDescriptions> ReadCharacterDescriptionsCache(std::string const& path,
                                                                     std::uint32_t stamp);
-bool WriteCharacterDescriptionsCache(std::string const& path, std::uint32_t stamp,
-                                     CharacterDescriptions const& names);
+[[nodiscard]] bool WriteCharacterDescriptionsCache(std::string const& path, std::uint32_t stamp,
+                                                   CharacterDescriptions const& names);
 
 std::optional<FontMappingTable> ReadFontMappingCache(std::string const& path, std::uint32_t stamp);
-bool WriteFontMappingCache(std::string const& path, std::uint32_t stamp, FontMappingTable const& table);
+[[nodiscard]] bool WriteFontMappingCache(std::string const& path, std::uint32_t stamp,
+                                         FontMappingTable const& table);

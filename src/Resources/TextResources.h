@@ -18,7 +18,7 @@ struct TextResourcePlaces
 };
 
 // False when there is no resource file at all. With `rebuild` the saved index is not read.
-bool LoadTextResourceIndex(TextResourcePlaces const& places, bool rebuild);
+[[nodiscard]] bool LoadTextResourceIndex(TextResourcePlaces const& places, bool rebuild);
 void DisposeTextResourceIndex();
 bool AreTextResourcesLoaded();
 // Whether some of them are there in that language, and not only for all.

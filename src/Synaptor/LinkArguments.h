@@ -25,4 +25,4 @@ struct LinkArguments
 
 // Words that are no link arguments are skipped, so a program may hand over its whole command line. False when
 // one lacks its value or has another than those it may have.
-bool ReadLinkArguments(int wordCount, const char* const* words, LinkArguments& arguments);
+[[nodiscard]] bool ReadLinkArguments(int wordCount, const char* const* words, LinkArguments& arguments);

@@ -163,33 +163,35 @@ int SYGetType(SYLink* link);
 // Moves on to a token and gives its type. One that was moved on to and not read is stepped over first.
 int SYGetNext(SYLink* link);
 // The next token whole, and the fastest way to read: nothing is copied, nothing has to be given back.
-bool SYReadToken(SYLink* link, SYToken* token);
+[[nodiscard]] bool SYReadToken(SYLink* link, SYToken* token);
 // The same for the opening of a function with the symbol that is its head; false, with nothing read, for
 // anything else.
-bool SYReadFunction(SYLink* link, std::string_view* head, int* argumentCount);
+[[nodiscard]] bool SYReadFunction(SYLink* link, std::string_view* head, int* argumentCount);
 // And for a short string whose characters are all below 256, as most are. Anything else is no error.
-bool SYReadShortString(SYLink* link, std::string_view* text);
-bool SYGetArgCount(SYLink* link, int* count);
-bool SYGetFunction(SYLink* link, const char** head, int* argumentCount);
+[[nodiscard]] bool SYReadShortString(SYLink* link, std::string_view* text);
+[[nodiscard]] bool SYGetArgCount(SYLink* link, int* count);
+[[nodiscard]] bool SYGetFunction(SYLink* link, const char** head, int* argumentCount);
 // Reads the head when the next expression is a function with this head; otherwise reads nothing.
 bool SYTestHead(SYLink* link, const char* head, int* argumentCount);
-bool SYGetSymbol(SYLink* link, const char** linkText);
+[[nodiscard]] bool SYGetSymbol(SYLink* link, const char** linkText);
 // The link text of any token that is no function.
-bool SYGetString(SYLink* link, const char** linkText);
-bool SYGetString0(SYLink* link, const char** linkText);
+[[nodiscard]] bool SYGetString(SYLink* link, const char** linkText);
+[[nodiscard]] bool SYGetString0(SYLink* link, const char** linkText);
 // A string as bytes; `substitute` stands for every character above 255.
-bool SYGetByteString(SYLink* link, const unsigned char** bytes, int* length, int substitute);
+[[nodiscard]] bool SYGetByteString(SYLink* link, const unsigned char** bytes, int* length, int substitute);
 // The text of any token that is no function, in pieces. Without a buffer they only tell the length.
-bool SYGet8BitCharacters(SYLink* link, int* remaining, unsigned char* buffer, int capacity, int* count);
-bool SYGet16BitCharacters(SYLink* link, int* remaining, char16_t* buffer, int capacity, int* count);
+[[nodiscard]] bool SYGet8BitCharacters(SYLink* link, int* remaining, unsigned char* buffer, int capacity,
+                                       int* count);
+[[nodiscard]] bool SYGet16BitCharacters(SYLink* link, int* remaining, char16_t* buffer, int capacity,
+                                        int* count);
 bool SYBytesToGet(SYLink* link, int* count);
-bool SYGetData(SYLink* link, char* buffer, int capacity, int* count);
+[[nodiscard]] bool SYGetData(SYLink* link, char* buffer, int capacity, int* count);
 // An integer, or a real cut towards 0.
-bool SYGetInteger(SYLink* link, int* value);
-bool SYGetLongInteger(SYLink* link, long* value);
-bool SYGetDouble(SYLink* link, double* value);
+[[nodiscard]] bool SYGetInteger(SYLink* link, int* value);
+[[nodiscard]] bool SYGetLongInteger(SYLink* link, long* value);
+[[nodiscard]] bool SYGetDouble(SYLink* link, double* value);
 // A packed array, or nested Lists of integers of one shape.
-bool SYGetIntegerArray(SYLink* link, int** data, int** dimensions, int* depth);
+[[nodiscard]] bool SYGetIntegerArray(SYLink* link, int** data, int** dimensions, int* depth);
 void SYDisownString(SYLink* link, const char* text);
 void SYDisownSymbol(SYLink* link, const char* text);
 void SYDisownByteString(SYLink* link, const unsigned char* bytes, int length);

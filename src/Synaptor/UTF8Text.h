@@ -9,7 +9,7 @@ class SYLink;
 
 bool SYPutUTF8String(SYLink* link, std::string_view text);
 // The text of any token that is no function.
-bool SYGetUTF8String(SYLink* link, std::string* text);
+[[nodiscard]] bool SYGetUTF8String(SYLink* link, std::string* text);
 
 char* PutUTF8(char* out, char32_t codePoint);
 char32_t NextUTF8(std::string_view text, std::size_t& position);

@@ -121,18 +121,6 @@ BoxSlot makeGraphicsError(ExprRef expression, ErrorMessage const& message)
     return box;
 }
 
-// "$$CLTX"[position, line, box]: where the box stood in the text that it comes from.
-BoxSlot readWithPosition(SYLink* link, BoxReading const& reading)
-{
-    int position = 0, line = 0;
-    SYGetInteger(link, &position);
-    SYGetInteger(link, &line);
-    SetLineNumberOfNextReport(line);
-    BoxSlot box = ReadBoxFromLink(link, reading);
-    SetLineNumberOfNextReport(-1);
-    return box;
-}
-
 BoxSlot readUnknown(SYLink* link, SYScopedMark const& start, std::string const& name,
                     BoxReading const& reading)
 {
@@ -143,6 +131,20 @@ BoxSlot readUnknown(SYLink* link, SYScopedMark const& start, std::string const& 
     return makeGraphicsError(
         ReadExprFromLink(link),
         MakeConsoleMessage(TextResource::GENotPrimitiveOrDirective, name, graphicsName(reading.context)));
+}
+
+// "$$CLTX"[position, line, box]: where the box stood in the text that it comes from.
+BoxSlot readWithPosition(SYLink* link, SYScopedMark const& start, BoxReading const& reading)
+{
+    int position = 0, line = 0;
+    if (!SYGetInteger(link, &position) || !SYGetInteger(link, &line)) {
+        SYClearError(link);
+        return readUnknown(link, start, "$$CLTX", reading);
+    }
+    SetLineNumberOfNextReport(line);
+    BoxSlot box = ReadBoxFromLink(link, reading);
+    SetLineNumberOfNextReport(-1);
+    return box;
 }
 
 BoxSlot readWithNonSymbolHead(SYLink* link, SYScopedMark const& start)
@@ -179,7 +181,7 @@ BoxSlot readFunction(SYLink* link, BoxReading const& reading)
     if (!SYReadFunction(link, &head, &count))
         return readWithNonSymbolHead(link, start);
     if (head == "$$CLTX" && count == 3)
-        return readWithPosition(link, reading);
+        return readWithPosition(link, start, reading);
     BoxType const* const type = FindBoxType(head, reading.context);
     if (!type)
         return readUnknown(link, start, String(head).toUTF8(), reading);

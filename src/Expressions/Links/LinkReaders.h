@@ -11,4 +11,4 @@ char const* ReadInternedText(SYLink* link);
 
 // Whether the next expression is a rule with a string or symbol on its left. With a place for that name the
 // link then stands at the right side; in every other case it stays where it was.
-bool ReadRuleName(SYLink* link, std::string* name);
+[[nodiscard]] bool ReadRuleName(SYLink* link, std::string* name);

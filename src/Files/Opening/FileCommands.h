@@ -9,9 +9,9 @@
 class Notebook;
 
 // One without a file gets a name first.
-bool SaveNotebook(LiveRef<Notebook> notebook);
+[[nodiscard]] bool SaveNotebook(LiveRef<Notebook> notebook);
 // False also when the user chose a form for other programs: the notebook itself is saved nowhere then.
-bool SaveNotebookAs(LiveRef<Notebook> notebook);
+[[nodiscard]] bool SaveNotebookAs(LiveRef<Notebook> notebook);
 
 // Reads the file again. What was changed since it was saved is lost; nothing is when there is no such file.
 bool RevertNotebook(LiveRef<Notebook> notebook, bool asks = true);

@@ -8,4 +8,4 @@
 class Notebook;
 
 // He hears what there is to say of the file, and is asked whether a notebook that is none opens as text.
-bool ReadForUser(LiveRef<Notebook> notebook, std::string const& path);
+[[nodiscard]] bool ReadForUser(LiveRef<Notebook> notebook, std::string const& path);

@@ -25,5 +25,5 @@ CacheFileHandle OpenCacheFile(const char* path, CacheFileMode mode);
 // Makes a written file valid. False when anything could not be written; then no reader will accept it.
 bool CloseCacheFile(CacheFileHandle file);
 
-bool WriteToCacheFile(CacheFile* file, const void* data, std::size_t size);
-bool ReadFromCacheFile(CacheFile* file, void* data, std::size_t size);
+[[nodiscard]] bool WriteToCacheFile(CacheFile* file, const void* data, std::size_t size);
+[[nodiscard]] bool ReadFromCacheFile(CacheFile* file, void* data, std::size_t size);

@@ -10,10 +10,11 @@ constexpr double SmallestMagnification = 0.01, LargestMagnification = 100;
 // Whether the expression, which is evaluated, is a value of that type; `data` then has its typed form.
 // Keywords and their codes are those of the option. A list that was given as its only element becomes the
 // list.
-bool ReadOptionData(CommandOrOption option, OptionValueType type, ExprRef& value, OptionData& data);
+[[nodiscard]] bool ReadOptionData(CommandOrOption option, OptionValueType type, ExprRef& value,
+                                  OptionData& data);
 
 // The keyword's code in the option's list, for a symbol, a string, or an infinity.
-bool ReadKeyword(CommandOrOption option, ExprObject const* expression, int& code);
+[[nodiscard]] bool ReadKeyword(CommandOrOption option, ExprObject const* expression, int& code);
 
 // A number as options write it: the keyword of that code, else an integer when it is whole.
 ExprRef NumberOrKeywordExpr(CommandOrOption option, double value);
