@@ -90,7 +90,8 @@ int main(int argumentCount, char** arguments)
     std::filesystem::create_directories(folder);
     const std::string path = folder / "large.nb";
     std::ofstream(path) << makeCells();
-    SaveNotebookToPath(*open(path), path); // with its outline
+    if (!SaveNotebookToPath(*open(path), path)) // with its outline
+        return 1;
     measureOpening(path);
     measureSaving(path);
     std::filesystem::remove_all(folder);

@@ -34,8 +34,7 @@ void readAtoms(SYLink* link)
 {
     SYToken token;
     for (int i = 0; i < atomCount + 2; ++i)
-        SYReadToken(link, &token);
-    bench::keep(token);
+        bench::keep(SYReadToken(link, &token));
 }
 
 void measureMemory(SYEnvironment* environment)
@@ -62,8 +61,7 @@ void measureMemory(SYEnvironment* environment)
         [&] {
             SYToken token;
             SYPutArray(first, SYReal64, numbers.data(), &count, 1);
-            SYReadToken(first, &token);
-            bench::keep(token.array->data);
+            bench::keep(SYReadToken(first, &token) ? token.array->data : nullptr);
         },
         [&] {
             const auto copy = std::make_unique_for_overwrite<double[]>(numbers.size());

@@ -57,7 +57,8 @@ void comparePrograms(std::filesystem::path const& folder)
     const LiveOwner<Notebook> same = LiveOwner<Notebook>::make();
     ReadNotebookText(*same, CountedRef<StoredText>::make(WriteNotebookText(*opened)),
                      ContentOrigin::ofUser());
-    SaveNotebookToPath(*same, notebook);
+    if (!SaveNotebookToPath(*same, notebook))
+        std::abort();
     bench::compare(
         "a program of 1 MB opened, and a notebook with its cells", bound, [&] { open(program); },
         [&] { open(notebook); });

@@ -155,9 +155,8 @@ BoxSlot ColorSetterBox::read(BoxArguments& arguments)
 TypedColor ColorSetterBox::color() const
 {
     TypedColor color;
-    if (ExprObject const* const shown = value()->value())
-        ReadTypedColor(shown, color);
-    return color;
+    ExprObject const* const shown = value()->value();
+    return shown && ReadTypedColor(shown, color) ? color : TypedColor();
 }
 
 ExprRef ColorSetterBox::shownValue() const

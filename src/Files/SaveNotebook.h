@@ -18,7 +18,7 @@ bool AgreesToPresentResults(Notebook& notebook);
 [[nodiscard]] bool SaveNotebookToPath(LiveRef<Notebook> notebook, std::string const& path);
 // For a program that saves by itself: the window tells of what another program has done to the file, and the
 // user is asked when he saves.
-[[nodiscard]] bool SaveNotebookUnlessOthersWrote(LiveRef<Notebook> notebook);
+bool SaveNotebookUnlessOthersWrote(LiveRef<Notebook> notebook);
 // Leaves the notebook with its own file, and as modified as it was.
 [[nodiscard]] bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path);
 // What other programs read of it; never over the file of an open notebook.

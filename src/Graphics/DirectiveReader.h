@@ -12,7 +12,7 @@ struct CellStyle;
 bool IsDirectiveHead(std::string_view name);
 // Lays a directive over the style. False for one that is wrong, or none: then the style stays as it was, and
 // `errors` has the messages.
-[[nodiscard]] bool ReadDirective(ExprObject const* directive, CellStyle*& style, ErrorList& errors);
+bool ReadDirective(ExprObject const* directive, CellStyle*& style, ErrorList& errors);
 
 // The directive that sets an option to the value; null for an option that none sets. Specular colours have an
 // exponent too.

@@ -9,9 +9,8 @@
 
 std::optional<CharacterDescriptions> ReadCharacterDescriptionsCache(std::string const& path,
                                                                     std::uint32_t stamp);
-[[nodiscard]] bool WriteCharacterDescriptionsCache(std::string const& path, std::uint32_t stamp,
-                                                   CharacterDescriptions const& names);
+bool WriteCharacterDescriptionsCache(std::string const& path, std::uint32_t stamp,
+                                     CharacterDescriptions const& names);
 
 std::optional<FontMappingTable> ReadFontMappingCache(std::string const& path, std::uint32_t stamp);
-[[nodiscard]] bool WriteFontMappingCache(std::string const& path, std::uint32_t stamp,
-                                         FontMappingTable const& table);
+bool WriteFontMappingCache(std::string const& path, std::uint32_t stamp, FontMappingTable const& table);

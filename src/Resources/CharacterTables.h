@@ -20,7 +20,7 @@ public:
 
 // False, with a start-up message, when a table is missing. Without a receiver only the names and classes are
 // loaded. The receiver stays the caller's and must outlive all look-ups.
-[[nodiscard]] bool LoadCharacterTables(FontMappingReceiver* receiver);
+bool LoadCharacterTables(FontMappingReceiver* receiver);
 
 // The mapping's answer for a character. One that no record covers looks into the include files that were not
 // read yet. False when there is none: `glyph` is then the internal font's sign for a missing character.

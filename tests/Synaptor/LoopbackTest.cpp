@@ -432,7 +432,7 @@ TEST_F(Loopback, WhatWasLentMayComeBackAfterTheLinkIsClosed)
     putMatrix(2, 2);
     SYLentText head;
     int count, *data, *dimensions;
-    SYGetFunction(link, head.receive(link), &count);
+    ASSERT_TRUE(SYGetFunction(link, head.receive(link), &count));
     SYScopedMark mark(link);
     SYNewPacket(link);
     ASSERT_TRUE(SYGetIntegerArray(link, &data, &dimensions, &count));

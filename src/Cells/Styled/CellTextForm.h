@@ -13,4 +13,4 @@ std::unique_ptr<CellContent> MakeTextForm(Cell& cell, std::string_view bytes);
 // Somebody may have given parts of it styles.
 std::unique_ptr<CellContent> MakeTextForm(Cell& cell, ExprObject const& styledText);
 // The cell becomes what its text says. False when that is none, and the cell stays as it is.
-[[nodiscard]] bool ReadCellFromTextForm(Cell& cell);
+bool ReadCellFromTextForm(Cell& cell);

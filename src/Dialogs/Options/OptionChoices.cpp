@@ -213,8 +213,8 @@ ExprRef chooseFile(CommandOrOption option, DesktopWindow* window)
 ExprRef chooseColor(ExprObject const* present, DesktopWindow* window)
 {
     TypedColor color;
-    if (present)
-        ReadTypedColor(present, color, SurfaceForms::Refused);
+    if (!present || !ReadTypedColor(present, color, SurfaceForms::Refused))
+        color = TypedColor();
     RGBColor chosen = TypedColorToRGBColor(color);
     return PickColorWithDialog(chosen, window) ? TypedColorToExpr(TypedColor(chosen)) : ExprRef();
 }

@@ -16,7 +16,7 @@ void WriteRecoveryFiles();
 // The same without a wait for the disk, and for pictures that a thread still compresses.
 void StartWritingRecoveryFiles();
 // This one, now: before a file is written over. False when there is no copy on the disk.
-[[nodiscard]] bool WriteRecoveryFile(Notebook& notebook);
+bool WriteRecoveryFile(Notebook& notebook);
 // It was saved, or closed without.
 void RemoveRecoveryFile(Notebook const& notebook);
 // At the end of the program: nothing is left to be offered.

@@ -120,7 +120,8 @@ void install(PacketCall& call)
     const std::string target = AppendPathComponent(folder, name);
     if (source.notebook) {
         checkNotebook(*source.notebook, type.kind);
-        SaveNotebookCopy(source.notebook, target);
+        if (!SaveNotebookCopy(source.notebook, target))
+            refuse(TextResource::cannotCreateFile, target);
     } else if (!CopyFile(source.path, target))
         refuse(TextResource::cannotCreateFile, target);
     InvalidateMenus(MenuRefresh::Windows); // palettes stand in a menu

@@ -8,7 +8,7 @@
 AlertButton AskAboutHiddenCells(Notebook const& notebook);
 
 // The argument names the format, or the file and the format. What it leaves open the user chooses.
-[[nodiscard]] bool SaveSelectionSpecial(Notebook& notebook, CommandRecord const& record);
+bool SaveSelectionSpecial(Notebook& notebook, CommandRecord const& record);
 // The same of all cells. The notebook stays with its own file.
-[[nodiscard]] bool SaveNotebookSpecial(Notebook& notebook, CommandRecord const& record);
-[[nodiscard]] bool SaveNotebookInForm(Notebook& notebook, std::string const& path, ClipboardFormat form);
+bool SaveNotebookSpecial(Notebook& notebook, CommandRecord const& record);
+bool SaveNotebookInForm(Notebook& notebook, std::string const& path, ClipboardFormat form);
