@@ -236,6 +236,14 @@ TEST(PictureCells, ConvertedCellsLoseNothingThatIsSlowOrNeverComes)
     PDFPicture::longestDrawing = longest;
 }
 
+TEST(PictureCells, SayHowToDrawOnThem)
+{
+    const LiveOwner<Notebook> notebook = test::makeNotebook("");
+    notebook->cells.insertBehind(MakePictureCell(FileFormat::PDF, document(), *notebook));
+    test::runNotebookSteps(*notebook, "!DrawingTool:DrawLine @1:20,10-50,10");
+    EXPECT_EQ(GetLastError().number, int(TextResource::drawOnPictureInFigure));
+}
+
 TEST(PictureCells, SayThatTheyAreDamaged)
 {
     for (char const* const data :

@@ -187,8 +187,10 @@ TEST(WindowPictures, ShowAllThatUndoBringsBackAfterAZoom)
         window->setVisible(true);
         DeselectAll(*notebook);
         const QImage before = drawnAnew(*window);
-        for (char const* const step : {zoom, "@1:50,10 !MoveCellEnd", "\"+c\"", "!Magnification:1", "!Undo"})
+        for (char const* const step : {zoom, "@1 !MoveCellEnd", "\"+c\"", "!Magnification:1", "!Undo"}) {
             test::runNotebookSteps(*notebook, step);
+            picture(*window);
+        }
         DeselectAll(*notebook);
         expectSame(before, picture(*window), zoom);
         window->setVisible(false);
