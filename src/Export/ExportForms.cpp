@@ -171,9 +171,9 @@ std::string tiff(DrawnCells const& cells)
 
 std::string quickdrawPicture(DrawnCells const& cells)
 {
+    constexpr std::size_t emptyHead = 512; // of files
     const CountedRef<Bitmap> bitmap = cells.bitmap();
-    constexpr std::size_t headOfFile = 512; // of which nobody knows what it is for
-    return bitmap ? std::string(headOfFile, '\0') + WritePICT(*bitmap, 1) : std::string();
+    return bitmap ? std::string(emptyHead, '\0') + WritePICT(*bitmap, 1) : std::string();
 }
 
 bool wantsPreview()
