@@ -19,6 +19,7 @@
 class CoordinateFrames;
 class FormatFrame;
 class CoordinateArray;
+class EvaluatedArgument;
 class ImageRangeProbe;
 class PlotRangeProbe;
 class SceneBuilder;
@@ -52,6 +53,9 @@ public:
     virtual void setPlaces(std::span<ExprRef const>) {}
     // Whether a place is a way from the first one: a radius, a size.
     virtual bool isWay(int /*place*/) const { return false; }
+    // The two angles between which it is drawn; null without. Its mirror image has others.
+    virtual EvaluatedArgument const* angles() const { return nullptr; }
+    virtual void setAngles(ExprRef) {}
     // Its letters stay as large when other elements are stretched together with it.
     virtual bool isText() const { return false; }
 

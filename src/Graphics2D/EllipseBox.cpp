@@ -90,7 +90,7 @@ void EllipseBox::update(FormatFrame& frame)
         ReportAboutExpression(TextResource::GECircleAnglesOutOfOrder, turn.written());
 }
 
-EllipseBox::Angles EllipseBox::angles() const
+EllipseBox::Angles EllipseBox::shownAngles() const
 {
     constexpr double wholeTurn = 2 * std::numbers::pi;
     ExprObject const* const given = turn.value();
@@ -115,7 +115,7 @@ std::optional<ShapeEllipse> EllipseBox::ellipseIn(CoordinateFrames const& frames
             part[1 - axis] = 0;
         return frames.vectorToDrawing(only);
     };
-    const auto [start, end] = angles();
+    const auto [start, end] = shownAngles();
     if (start == end)
         return std::nullopt;
     const ShapeEllipse ellipse = {frames.pointToDrawing(*place), along(0), along(1), start, end};
@@ -127,7 +127,7 @@ std::optional<ShapeEllipse> EllipseBox::ellipseIn(CoordinateFrames const& frames
 std::vector<FloatPoint> EllipseBox::outermost(Transform2D const& transform, FloatPoint const& radii) const
 {
     constexpr double half = std::numbers::pi, whole = 2 * half;
-    const auto [start, end] = angles();
+    const auto [start, end] = shownAngles();
     std::vector<FloatPoint> places;
     const auto add = [&places](double angle) { places.push_back({std::cos(angle), std::sin(angle)}); };
     if (end - start < whole) {

@@ -24,6 +24,8 @@ public:
     std::vector<CoordinateArray const*> places() const override { return {&center, &radius}; }
     void setPlaces(std::span<ExprRef const> places) override;
     bool isWay(int place) const override { return place == 1; }
+    EvaluatedArgument const* angles() const override { return &turn; }
+    void setAngles(ExprRef angles) override { turn.setWritten(std::move(angles)); }
 
 protected:
     virtual StyleOption lengthAround() const = 0;
@@ -35,7 +37,7 @@ private:
     {
         double start, end;
     };
-    Angles angles() const;
+    Angles shownAngles() const;
     // The places on its outline that reach out furthest once it is transformed, as parts of the two radii.
     std::vector<FloatPoint> outermost(Transform2D const& transform, FloatPoint const& radii) const;
     // What is filled reaches to the centre.

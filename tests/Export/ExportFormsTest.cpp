@@ -172,6 +172,10 @@ TEST(ExportForms, AreAllMade)
         EXPECT_TRUE(form->make(copied, ExportUse::File)) << name;
     }
     EXPECT_FALSE(FindExportForm("Metafile"));
+    // Other programs know it by its version behind an empty head.
+    const std::optional<std::string> picture = FindExportForm("PICT")->make(copied, ExportUse::File);
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->substr(512 + 10, 4), std::string_view("\0\x11\x02\xFF", 4));
 }
 
 TEST(ExportForms, GiveOldProgramsThePicturesAsPrograms)

@@ -24,6 +24,7 @@
 #include <QGuiApplication>
 #include <QImage>
 #include <QStyleHints>
+#include <QThread>
 #include <regex>
 #include <sstream>
 
@@ -271,8 +272,13 @@ std::string faultsOf(Lines const& cells, Lines const& steps, int width)
         }
         SettleComposition();
         shown.drawChanges();
-        const Look look = shown.look();
-        redrawn = compareLooks(look, shown.wholeLook());
+        // Brackets that were just typed flash for a moment.
+        if (shown.look().calls.find("\nhighlight ") != std::string::npos) {
+            QThread::msleep(400);
+            shown.drawChanges();
+        }
+        if (differVisibly(shown.look().picture, shown.wholeLook().picture))
+            redrawn = "  a whole new picture is another one\n";
     }
     test::takeFailedAssertions();
     const Edited edited = {*notebook, width, start, redrawn};

@@ -3,14 +3,17 @@
 #include "Boxes/BoxTree.h"
 #include "Boxes/CoordinateFrames.h"
 #include "Editing/GraphicHandles.h"
+#include "Expressions/MakeExpr.h"
 #include "Graphics/Coordinates/CoordinateArray.h"
 #include "Graphics/Coordinates/MovedCoordinates.h"
 #include "Graphics/Editing/BoxPlace.h"
+#include "Graphics/EvaluatedArgument.h"
 #include "Graphics/GraphicRoot.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
 
 namespace {
 
@@ -28,13 +31,43 @@ bool isInPlot(CoordinateArray const& length)
     return !first || first->parts == 0 || first->has(CoordinatePart::Plain);
 }
 
+// The angles of an arc as they were at the click.
+class PressedAngles
+{
+public:
+    explicit PressedAngles(EvaluatedArgument const* angles)
+    {
+        if (!angles || !angles->value() || !angles->value()->isVector(2) ||
+            angles->written()->containsDynamic())
+            return;
+        written = ExprRef(angles->written());
+        start = angles->value()->partReal(1);
+        end = angles->value()->partReal(2);
+    }
+
+    // Null where nothing is to be written. A mirror image begins where the arc ended.
+    ExprRef mappedBy(Transform2D const& map) const
+    {
+        constexpr double half = std::numbers::pi;
+        if (!written || (map.a > 0 && map.d > 0))
+            return written;
+        if (map.a < 0 && map.d < 0)
+            return MakeListExpr({start + half, end + half});
+        return map.d < 0 ? MakeListExpr({-end, -start}) : MakeListExpr({half - end, half - start});
+    }
+
+private:
+    ExprRef written;
+    double start = 0, end = 0;
+};
+
 // An element as it was at the click.
 class PressedElement
 {
 public:
     PressedElement(SelectedElement const& selected, std::shared_ptr<CoordinateFrames const> frames,
                    ChangedLengths lengths)
-        : place(*selected.element), frames(std::move(frames))
+        : place(*selected.element), frames(std::move(frames)), angles(selected.element->angles())
     {
         motion.chosen = selected.chosen;
         int i = 0;
@@ -71,6 +104,8 @@ public:
         const std::vector<ExprRef> places = movedBy(map, variables);
         if (places.size() == parts.size() && !isWritten(places, *element)) {
             element->setPlaces(places);
+            if (ExprRef mapped = angles.mappedBy(map))
+                element->setAngles(std::move(mapped));
             if (Box* const graphic = BoxFindEnclosingGraphic(element))
                 static_cast<GraphicRoot*>(graphic)->keepEdit(*element);
         }
@@ -119,6 +154,7 @@ private:
 
     BoxPlace const place;
     std::shared_ptr<CoordinateFrames const> const frames;
+    PressedAngles const angles;
     std::vector<Part> parts;
     PointMotion motion;
     FloatPoint firstPoints[2];
