@@ -688,10 +688,11 @@ TEST(PrintedPages, EndOnPaperOfAnySize)
 
 TEST(PrintedPages, BecomeADocumentThatOthersRead)
 {
-    const LiveOwner<Notebook> notebook = test::makeNotebook(
-        (paragraphs(100) + R"(, Cell[BoxData[RowBox[{UnderoverscriptBox["\:2211", "i", "n"], "=", )" +
-         R"(RowBox[{SubsuperscriptBox["\:222b", "a", "b"], "x"}]}]], "DisplayFormula"])")
-            .c_str());
+    const LiveOwner<Notebook> notebook =
+        test::makeNotebook((R"(Cell["Its own name", "Title"], )" + paragraphs(100) +
+                            R"(, Cell[BoxData[RowBox[{UnderoverscriptBox["\:2211", "i", "n"], "=", )" +
+                            R"(RowBox[{SubsuperscriptBox["\:222b", "a", "b"], "x"}]}]], "DisplayFormula"])")
+                               .c_str());
     const int pages = PrintedPages(*notebook, PrintedPart::All).pageCount();
     const std::string path = testing::TempDir() + "printed.PDF";
     ASSERT_TRUE(PrintNotebookToFile(*notebook, PrintedPart::All, path));
@@ -700,6 +701,7 @@ TEST(PrintedPages, BecomeADocumentThatOthersRead)
     EXPECT_EQ(countOf(text, "\f"), pages);
     for (char const* const sign : {"∑", "∫"})
         EXPECT_EQ(countOf(text, sign), 1) << sign;
+    EXPECT_EQ(countOf(outputOf("pdfinfo '" + path + "'"), "Its own name"), 1);
     std::filesystem::remove(path);
     EXPECT_FALSE(PrintNotebookToFile(*notebook, PrintedPart::All, "/nowhere/at/all.pdf"));
 }

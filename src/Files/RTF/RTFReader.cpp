@@ -80,7 +80,7 @@ void add(std::vector<Run>& runs, Run run)
         runs.push_back(std::move(run));
 }
 
-// Words that go into a text are as these without a style of their own.
+// Words that go into a text have no style of their own.
 void addPlain(std::vector<Run>& runs, Run run)
 {
     run.format.cellStyle = 0;
@@ -377,7 +377,7 @@ private:
     std::map<int, std::vector<StyledWord>> styles;
     int styleInTable = 0;
     std::vector<StyledWord> wordsOfStyle;
-    std::string nameOfStyle;
+    std::u16string nameOfStyle;
     struct OwnStyle
     {
         std::string name; // of cells
@@ -516,7 +516,7 @@ void RTFReader::flush()
         std::erase(pending, ';');
         fonts[fontInTable].name += ToUTF8(FontEncoding::named(encoding(fontInTable)).decodeText(pending));
     } else if (group.destination == Destination::Styles) {
-        nameOfStyle += ToUTF8(FontEncoding::named(usualEncoding).decodeText(pending));
+        nameOfStyle += FontEncoding::named(usualEncoding).decodeText(pending);
     } else if (group.destination == Destination::Colors) {
         colors.resize(colors.size() + std::size_t(std::ranges::count(pending, ';')));
     } else if (group.destination == Destination::Picture) {
@@ -546,7 +546,7 @@ void RTFReader::takeCharacter(char16_t character)
     }
     flush();
     if (group.destination == Destination::Styles)
-        nameOfStyle += ToUTF8({&character, 1});
+        nameOfStyle += character;
     if (group.destination != Destination::Text)
         return;
     constexpr char16_t firstSign = 0xF000;
@@ -875,8 +875,7 @@ void RTFReader::endStyle()
 
 void RTFReader::noteOwnStyle()
 {
-    std::string_view name = nameOfStyle;
-    name = name.substr(0, name.find(';'));
+    const std::string name = ToUTF8(nameOfStyle.substr(0, nameOfStyle.find(u';')));
     if (name.starts_with(rtf::LabelStyleMark)) {
         ownStyles[styleInTable].part = CharacterFormat::Label;
     } else if (name.starts_with(rtf::FormStyleMark)) {
@@ -885,7 +884,7 @@ void RTFReader::noteOwnStyle()
         const CharacterFormat around = std::exchange(group.format, {});
         doTextWord({{}, Act::Style}, styleInTable);
         const CharacterFormat look = std::exchange(group.format, around);
-        ownStyles[styleInTable] = {std::string(name.substr(rtf::CellStyleMark.size())), look};
+        ownStyles[styleInTable] = {name.substr(rtf::CellStyleMark.size()), look};
     }
 }
 
