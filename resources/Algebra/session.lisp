@@ -1,10 +1,13 @@
 ; Maxima's own language, for notebooks that are written in it. It reads a request, a list, and answers it between the
 ; characters 1 and 2. What else it writes is printed.
 ;
-;   (Input N "x^2; y;")   evaluates statements, the first as input N: (Result N TREE), (Text N "code"), (Nothing N) or
-;                         (Failed N "why") for each, (Question "text") where it wants an answer, and (Done) at the end
-;   (Answer "positive")   to a question, or (Stop)
-;   (Do "x: 5") (Values "x" ...) (Names "plo") (Defined) (Functions "f" ...) (Formula "x^2") (Folder "/home/me/") (Pictures "/tmp/mine")
+;   (Input N "x^2; y;")   evaluates statements, the first as input N. Each is answered by (Result N TREE), (Text N "code"),
+;                         (Nothing N), (Picture N "/tmp/mine-1.pdf") or (Failed N "why"), all of them by (Done)
+;   (Answer "positive")   to a (Question "text"), or (Stop)
+;   (Do "x: 5")           without an answer
+;   (Values "x" ...) (Names "plo") (Defined) (Functions "f" ...) (Formula "x^2")    the same with what was wanted
+;   (Folder "/home/me/")  where files are looked for and written
+;   (Pictures "/tmp/mine") how the names of plots begin
 ;
 ; To try it: printf ':lisp (progn (load "session.lisp") (serve-session))\n(|Input| 1 "diff(sin(x)/x, x)")\n' | maxima --very-quiet
 (in-package :maxima)
@@ -127,13 +130,19 @@
           do (mfuncall '$infix sign left right)
              (dolist (property '(grind lbp rbp)) (let ((value (get other property))) (when value (setf (get own property) value)))))))
 
-; Plots become files, which the kernel shows.
+; Plots become files, one for each statement, which the kernel shows.
+(defvar *pictures* nil "How their names begin.")
 (defvar *picture* nil)
 (defvar *user-gr-default-options* nil)
-(defun keep-pictures (name)
-  (setq *picture* (concatenate 'string name ".pdf")
-        *user-gr-default-options* (list (list '(mequal) '$terminal '$pdfcairo) (list '(mequal) '$file_name name)))
-  (mfuncall '$set_plot_option (list '(mlist) '$pdf_file *picture*)))
+(defun name-picture (label)
+  (let ((name (format nil "~a-~d" *pictures* label)))
+    (setq *picture* (concatenate 'string name ".pdf")
+          $maxima_tempdir (subseq name 0 (position #\/ name :from-end t)) ; where it leaves what it tells gnuplot
+          *user-gr-default-options* (list (list '(mequal) '$terminal '$pdfcairo) (list '(mequal) '$file_name name)))
+    (mfuncall '$set_plot_option (list '(mlist) '$pdf_file *picture*))))
+; Gnuplot may still be drawing it.
+(defun is-picture (value)
+  (and *pictures* (or (probe-file *picture*) (and ($listp value) (equal (car (last value)) *picture*)))))
 
 ; Statements.
 
@@ -174,23 +183,34 @@
             (when (and rest (or (member rest symbols) (boundp rest)))
               (answer-with "Remark" (format nil "~a is a name of its own. The product is ~a*~a." written (subseq written 0 2) (subseq written 2))))))))))
 
-; Out[7] and In[7], as the labels have them.
-(defun with-labels (form)
+; Out[7] and In[7] are what the labels have. A product of what was typed in lines with a formula is one of formulas.
+(defun is-formula (form) (and (consp form) (consp (car form)) (member (caar form) '(|$⋅| |$×| |$÷| |$↑|))))
+(defun product-as-meant (factors)
+  (let ((product (car factors)))
+    (loop for (left right) on factors while right
+          do (setq product (cond ((or (is-formula left) (is-formula right)) (list '(|$⋅|) product right))
+                                 ((and (consp product) (eq (caar product) 'mtimes)) (append product (list right)))
+                                 (t (list '(mtimes) product right)))))
+    product))
+(defun as-meant (form)
   (cond ((atom form) form)
-        ((and (consp (car form)) (member (caar form) '(|$Out| |$In|)) (member 'array (cdar form)) (integerp (cadr form)))
+        ((not (consp (car form))) (cons (as-meant (car form)) (as-meant (cdr form))))
+        ((and (member (caar form) '(|$Out| |$In|)) (member 'array (cdar form)) (integerp (cadr form)))
          (intern (format nil "$%~a~d" (if (eq (caar form) '|$In|) "I" "O") (cadr form)) :maxima))
-        (t (cons (with-labels (car form)) (with-labels (cdr form))))))
+        ((eq (caar form) 'mtimes) (product-as-meant (mapcar 'as-meant (cdr form))))
+        (t (cons (car form) (mapcar 'as-meant (cdr form))))))
 
 (defun answer-statement (statement)
   (remark-on-names (caddr statement))
-  (let* ((shows (eq (caar statement) 'displayinput)) (form (with-labels (caddr statement))) (label *label*) (value nil))
+  (when *pictures* (name-picture *label*))
+  (let* ((shows (eq (caar statement) 'displayinput)) (form (as-meant (caddr statement))) (label *label*) (value nil))
     (setq $linenum label)
     (set (makelabel $inchar) form)
     (setq $__ form value (value-of form) $% value $_ form)
     (setq $linenum label)
     (set (makelabel $outchar) value)
     (let ((text (and shows (formula-text value))))
-      (cond ((and *picture* (or (probe-file *picture*) (and ($listp value) (equal (car (last value)) *picture*)))) (answer-with "Picture" label))
+      (cond ((is-picture value) (answer-with "Picture" label *picture*))
             ((not shows) (answer-with "Nothing" label))
             (text (answer-with "Result" label (lambda () (princ text *answers*))))
             (t (answer-with "Text" label (coerce (mstring value) 'string)))))))
@@ -278,7 +298,7 @@
       (:|Defined|
        (answer-with-texts "Defined" (mapcar 'name-of (append (cdr $values) (mapcar 'caar (cdr $functions)) (cdr $arrays)))))
       (:|Folder| #+gcl (si::chdir (car given)) (setq *default-pathname-defaults* (pathname (car given))))
-      (:|Pictures| (keep-pictures (car given))))))
+      (:|Pictures| (setq *pictures* (car given))))))
 
 (defun serve-session ()
   #+gcl (setq compiler::*suppress-compiler-notes* t compiler::*suppress-compiler-warnings* t)

@@ -19,6 +19,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <random>
 #include <set>
 #include <span>
 #include <utility>
@@ -53,36 +54,24 @@ std::string maximaText(ExprObject const* text)
     return text->text() ? LinesForMaxima(LinkTextToUnicode(text->text())) : std::string();
 }
 
-// For maxima's plots. It goes with the kernel, however that ends.
-class WorkFolder
+// What stands there is gone when the user logs out.
+std::string folderOfSession()
 {
-public:
-    WorkFolder()
-    {
-        std::string name = (std::filesystem::temp_directory_path() / "maxima-XXXXXX").string();
-        if (::mkdtemp(name.data()))
-            folder = name;
-    }
-    ~WorkFolder()
-    {
-        std::error_code error;
-        if (!folder.empty())
-            std::filesystem::remove_all(folder, error);
-    }
-    WorkFolder(WorkFolder const&) = delete;
-
-    std::string folder;
-};
-
-std::string const& workFolder()
-{
-    static const WorkFolder here;
-    return here.folder;
+    char const* const folder = std::getenv("XDG_RUNTIME_DIR");
+    return folder ? folder : std::filesystem::temp_directory_path().string();
 }
 
-std::string pictureName()
+// How the names of maxima's pictures begin. Nobody else can know it, so they need no folder of their own.
+std::string const& pictureName()
 {
-    return workFolder() + "/plot";
+    static const std::string name = [] {
+        std::random_device random;
+        std::string letters = "/maxima-";
+        for (int i = 0; i < 20; ++i)
+            letters += char('a' + random() % 26);
+        return folderOfSession() + letters;
+    }();
+    return name;
 }
 
 // Maxima compiles some of its packages below the home folder, and fails where the path has a blank.
@@ -90,7 +79,7 @@ void chooseFolderOfPackages()
 {
     char const* const home = std::getenv("HOME");
     if (home && std::string_view(home).find(' ') != std::string_view::npos)
-        ::setenv("MAXIMA_OBJDIR", workFolder().c_str(), false);
+        ::setenv("MAXIMA_OBJDIR", (folderOfSession() + "/maxima").c_str(), false);
 }
 
 bool isKnownFunction(std::string const& name)
@@ -164,7 +153,7 @@ ExprRef goToNotebook(ExprObject const* call, EvaluationData&)
 {
     if (call->length() == 1 && call->part(1)->isString()) {
         const std::filesystem::path file = LinkTextToUTF8(call->text(1));
-        runningKernel().tell("Folder", file.parent_path().string() + '/');
+        runningKernel().goTo(file.parent_path().string() + '/');
     }
     return Symbol::Null;
 }
@@ -213,6 +202,14 @@ void MaximaKernel::startAlgebra()
     chooseFolderOfPackages();
     maxima.start();
     tell("Pictures", pictureName());
+    if (!folder.empty())
+        tell("Folder", folder);
+}
+
+void MaximaKernel::goTo(std::string const& path)
+{
+    folder = path;
+    tell("Folder", folder);
 }
 
 // Answers.
@@ -413,7 +410,7 @@ void MaximaKernel::show(ExprObject const* answer)
         report("Maxima", "error", value->text());
     outputs.push_back(answer->hasHead("Result") ? value : ExprRef(Symbol::Null));
     if (answer->hasHead("Picture"))
-        return showPicture();
+        return showPicture(LinkTextToUTF8(value->text()));
     if (!hasValue || answer->hasHead("Failed"))
         return;
     send("OutputNamePacket", {MakeStringExpr("Out[" + std::to_string(outputs.size()) + "]= ")});
@@ -428,9 +425,8 @@ void MaximaKernel::show(ExprObject const* answer)
 }
 
 // Another program draws it meanwhile.
-void MaximaKernel::showPicture()
+void MaximaKernel::showPicture(std::string const& file)
 {
-    const std::string file = pictureName() + ".pdf";
     const auto content = [&] {
         std::ifstream stream(file, std::ios::binary);
         return std::vector<std::uint8_t>{std::istreambuf_iterator<char>(stream), {}};

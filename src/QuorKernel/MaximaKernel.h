@@ -16,6 +16,8 @@ public:
     ExprRef ask(std::string_view request, std::vector<std::string> const& texts);
     void tell(std::string_view request, std::string const& text);
     bool isFunction(std::string const& name);
+    // Where it looks for files, and writes them.
+    void goTo(std::string const& path);
 
 private:
     void startAlgebra() override;
@@ -29,7 +31,7 @@ private:
     ExprRef nextAnswer(std::function<void()> const& waitALittle);
     void printArrived(std::size_t end);
     void show(ExprObject const* answer);
-    void showPicture();
+    void showPicture(std::string const& file);
     void answerQuestion(ExprObject const* question);
     void stop();
     void restart(char const* reason);
@@ -39,7 +41,7 @@ private:
     void sendChangedValues(std::vector<std::string> const& names);
 
     MaximaProcess maxima{{"session.lisp", "serve-session"}};
-    std::string arrived;
+    std::string arrived, folder;
     std::map<std::string, ExprRef> shared;
     bool isBusy = false;
 };

@@ -53,13 +53,21 @@ constexpr struct OperatorRow
     std::string_view head;
     MaximaForm form;
 } operators[] = {
-    {"[", {Name::None, "[", ",", u",", "]", nullptr}}, {"{", {Name::None, "{", ",", u",", "}", nullptr}},
-    {"=", {Name::None, "", "=", u"=", "", "=="}},      {"#", {Name::None, "", "#", u"≠", "", "=="}},
-    {"<", {Name::None, "", "<", u"<", "", "<"}},       {"<=", {Name::None, "", "<=", u"≤", "", "<="}},
-    {">", {Name::None, "", ">", u">", "", ">"}},       {">=", {Name::None, "", ">=", u"≥", "", ">="}},
-    {"and", {Name::None, "", "and", u"∧", "", "&&"}},  {"or", {Name::None, "", "or", u"∨", "", "||"}},
-    {"not", {Name::None, "not ", "", u"", "", "&&"}},  {"->", {Name::None, "", "->", u"→", "", "->"}},
-    {":=", {Name::None, "", ":=", u":=", "", ":="}},   {":", {Name::None, "", ":", u":", "", "="}},
+    {"[", {Name::None, "[", ",", u",", "]", nullptr}},
+    {"{", {Name::None, "{", ",", u",", "}", nullptr}},
+    {"@", {Name::FirstPart, "[", ",", u",", "]", nullptr}},
+    {"=", {Name::None, "", "=", u"=", "", "=="}},
+    {"#", {Name::None, "", "#", u"≠", "", "=="}},
+    {"<", {Name::None, "", "<", u"<", "", "<"}},
+    {"<=", {Name::None, "", "<=", u"≤", "", "<="}},
+    {">", {Name::None, "", ">", u">", "", ">"}},
+    {">=", {Name::None, "", ">=", u"≥", "", ">="}},
+    {"and", {Name::None, "", "and", u"∧", "", "&&"}},
+    {"or", {Name::None, "", "or", u"∨", "", "||"}},
+    {"not", {Name::None, "not ", "", u"", "", "&&"}},
+    {"->", {Name::None, "", "->", u"→", "", "->"}},
+    {":=", {Name::None, "", ":=", u":=", "", ":="}},
+    {":", {Name::None, "", ":", u":", "", "="}},
     {".", {Name::None, "", ".", u".", "", "*"}},
 };
 
@@ -136,19 +144,26 @@ std::string NumberInMaxima(std::string_view digits)
     return isLong || !power.empty() ? number + (isLong ? 'b' : 'e') + (power.empty() ? "0" : power) : number;
 }
 
+// Empty for any that is no name of maxima's.
+static std::string_view headInMaxima(ExprObject const* expression)
+{
+    const std::string_view head = expression->kind() == ExprKind::Function && expression->head()->isSymbol()
+                                      ? expression->head()->text()
+                                      : std::string_view();
+    return head.starts_with(MaximaContext) ? WithoutMaximaContext(head) : std::string_view();
+}
+
 std::optional<MaximaForm> MaximaFormOf(ExprObject const* expression)
 {
-    ExprObject const* head = expression->head();
-    const bool isNamed = head->isSymbol();
-    while (!head->isSymbol() && head->kind() == ExprKind::Function)
-        head = head->head();
-    if (!head->isSymbol() || !std::string_view(head->text()).starts_with(MaximaContext))
+    if (!expression->head()->isSymbol()) // li[2](x)
+        return expression->head()->kind() == ExprKind::Function && MaximaFormOf(expression->head())
+                   ? std::optional(formOfCall)
+                   : std::nullopt;
+    const std::string_view name = headInMaxima(expression);
+    if (name.empty())
         return std::nullopt;
-    const std::string_view name = WithoutMaximaContext(head->text());
-    if (isNamed && name == "@")
-        return MaximaForm{Name::FirstPart, "[", ",", u",", "]", nullptr};
     auto const* const row = std::ranges::find(operators, name, &OperatorRow::head);
-    return isNamed && row != std::end(operators) ? row->form : formOfCall;
+    return row != std::end(operators) ? row->form : formOfCall;
 }
 
 namespace {
@@ -215,14 +230,38 @@ ExprRef derivativeBox(std::vector<ExprRef> const& given, ExprFunction const& toB
     return rowOf({MakeFunctionExpr("FractionBox", above, below), factorBox(given[0].get(), toBoxes)});
 }
 
+ExprRef indexBox(std::vector<ExprRef> const& given, ExprFunction const& toBoxes)
+{
+    std::vector<ExprRef> indices;
+    for (ExprRef const& index : std::span(given).subspan(1)) {
+        if (!indices.empty())
+            indices.push_back(sign(u","));
+        indices.push_back(toBoxes(index.get()));
+    }
+    return MakeFunctionExpr("SubscriptBox", toBoxes(given[0].get()),
+                            indices.size() == 1 ? indices[0] : rowOf(indices));
+}
+
+ExprRef matrixBox(std::vector<ExprRef> const& given, ExprFunction const& toBoxes)
+{
+    std::vector<ExprRef> rows;
+    for (ExprRef const& row : given) {
+        if (headInMaxima(row.get()) != "[")
+            return nullptr;
+        std::vector<ExprRef> entries = ArgumentsOf(row.get());
+        std::ranges::transform(entries, entries.begin(), toBoxes, &ExprRef::get);
+        rows.push_back(MakeListExpr(std::span(entries)));
+    }
+    return rowOf({sign(u"("), MakeFunctionExpr("GridBox", MakeListExpr(std::span(rows))), sign(u")")});
+}
+
 }
 
 ExprRef MakeMaximaNotation(ExprObject const* expression, ExprFunction const& toBoxes)
 {
-    if (!expression->head()->isSymbol() ||
-        !std::string_view(expression->head()->text()).starts_with(MaximaContext))
+    const std::string_view name = headInMaxima(expression);
+    if (!name.starts_with('\''))
         return nullptr;
-    const std::string_view name = WithoutMaximaContext(expression->head()->text());
     const std::vector<ExprRef> given = ArgumentsOf(expression);
     return name == "'integrate" ? integralBox(given, toBoxes)
            : name == "'sum"     ? seriesBox(u"∑", given, toBoxes)
@@ -234,29 +273,11 @@ ExprRef MakeMaximaNotation(ExprObject const* expression, ExprFunction const& toB
 
 ExprRef MakeMaximaBox(ExprObject const* expression, ExprFunction const& toBoxes)
 {
-    constexpr char const *matrix = "Maxima`matrix", *index = "Maxima`@", *list = "Maxima`[";
-    if (expression->hasHead(index) && expression->length() > 1) {
-        std::vector<ExprRef> indices;
-        for (int i = 2; i <= expression->length(); ++i) {
-            if (i > 2)
-                indices.push_back(MakeStringExpr(","));
-            indices.push_back(toBoxes(expression->part(i)));
-        }
-        return MakeFunctionExpr("SubscriptBox", toBoxes(expression->part(1)),
-                                indices.size() == 1 ? indices[0] : rowOf(indices));
-    }
-    if (!expression->hasHead(matrix) || expression->length() == 0)
-        return nullptr;
-    std::vector<ExprRef> rows;
-    for (ExprRef const& row : ArgumentsOf(expression)) {
-        if (!row->hasHead(list))
-            return nullptr;
-        std::vector<ExprRef> entries = ArgumentsOf(row.get());
-        std::ranges::transform(entries, entries.begin(), toBoxes, &ExprRef::get);
-        rows.push_back(MakeListExpr(std::span(entries)));
-    }
-    return rowOf({MakeStringExpr("("), MakeFunctionExpr("GridBox", MakeListExpr(std::span(rows))),
-                  MakeStringExpr(")")});
+    const std::string_view name = headInMaxima(expression);
+    if (name == "@" && expression->length() > 1)
+        return indexBox(ArgumentsOf(expression), toBoxes);
+    return name == "matrix" && expression->length() > 0 ? matrixBox(ArgumentsOf(expression), toBoxes)
+                                                        : nullptr;
 }
 
 namespace {

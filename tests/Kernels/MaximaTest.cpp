@@ -67,6 +67,8 @@ TEST_F(MaximaNotebook, EachInputHasItsAnswerBelowIt)
         {R"nb(TextData[{"integrate(", Cell[BoxData[RowBox[{
             RowBox[{SuperscriptBox["sin", "2"], RowBox[{"(", "x", ")"}]}], ",", "x", ",", "0", ",", "\[Pi]", ")"}]]]}])nb",
          "π"},
+        {R"nb(TextData[{"A: matrix([1,2],[3,4])$ A ", Cell[BoxData[SuperscriptBox["A", "-1"]]]}])nb",
+         "(1\t0"},
         {R"nb(TextData[{"(1+", Cell[BoxData[RowBox[{SuperscriptBox["3", "2"], ")", "/", "5"}]]]}])nb", "2"},
         {R"nb(BoxData[SuperscriptBox["x", "\[Placeholder]"]])nb", "still empty"},
         {R"nb(BoxData[RowBox[{"if", " ", RowBox[{"2", ">", "1"}], " ", "then", " ", FractionBox["6", "2"], " ", "else", " ", "5"}]])nb",

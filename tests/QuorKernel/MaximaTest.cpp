@@ -165,6 +165,8 @@ TEST_F(MaximaSession, FindsAndWritesFilesBesideTheNotebook)
     kernel.receiveUntil("ReturnPacket");
     answerTo("load(\"own.mac\")$");
     expectAnswer("square(7)", "\"49\"");
+    expectAnswer("quit()", "started again");
+    answerTo("load(\"own.mac\")$");
     answerTo("stringout(\"mine.mac\", functions)$");
     EXPECT_NE(test::readFile(folder / "mine.mac").find("square(x):=x^2"), std::string::npos);
 }
@@ -177,4 +179,6 @@ TEST_F(MaximaSession, ItsPlotsComeAsPictures)
         EXPECT_NE(answer.find("GraphicsData[\"PDF\", \"%PDF"), answer.npos) << plot << answer.substr(0, 300);
         EXPECT_EQ(answer.find("Return"), answer.npos) << "and nothing else: " << plot;
     }
+    const std::string both = answerTo("plot2d(x, [x, 0, 1]); 6*7");
+    EXPECT_NE(both.find("BoxData[\"42\""), both.npos) << both.substr(both.size() - 300);
 }
