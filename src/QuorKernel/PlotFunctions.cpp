@@ -246,8 +246,9 @@ ExprRef drawList(ExprObject const* call)
             if (std::isnan(x) || std::isnan(y))
                 continue;
             points.push_back(MakeListExpr({x, y}));
-            places.push_back(x);
-            heights.push_back(y);
+            const Extent width = reachOf(point.x, scales.x), height = reachOf(point.y, scales.y);
+            places.insert(places.end(), {width.low, width.high});
+            heights.insert(heights.end(), {height.low, height.high});
             addErrorBar(drawn, point, scales);
         }
         drawn.push_back(
