@@ -652,10 +652,11 @@ struct Sign
     std::u16string_view sign, code;
 };
 constexpr Sign operatorSigns[] = {
-    {u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u00F7", u"/"},  {u"\u2013", u"-"},
-    {u"\u2264", u"<="}, {u"\u2265", u">="}, {u"\u2260", u"!="}, {u"\u2227", u"&&"},
-    {u"\u2228", u"||"}, {u"\u00AC", u"!"},  {u"\u2019", u"'"},  {u"\u2032", u"'"},
-    {u"\u2033", u"''"}, {u"\u2192", u"->"}, {u"\uF3A3", u"\n"}}; // the break between typed lines
+    {u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u00F7", u"/"},  {u"\u2013", u"-"},  {u"\u2264", u"<="},
+    {u"\u2265", u">="}, {u"\u2260", u"!="}, {u"\u2227", u"&&"}, {u"\u2228", u"||"}, {u"\u00AC", u"!"},
+    {u"\u2019", u"'"},  {u"\u2032", u"'"},  {u"\u2033", u"''"}, {u"\u2192", u"->"}, {u"\u00B9", u"^1"},
+    {u"\u00B2", u"^2"}, {u"\u00B3", u"^3"}, // keys of many keyboards
+    {u"\uF3A3", u"\n"}};                    // the break between typed lines
 constexpr Sign fractionSigns[] = {{u"¼", u".25"},
                                   {u"½", u".5"},
                                   {u"¾", u".75"},

@@ -148,9 +148,10 @@ ExprRef raise(ExprObject const* call, EvaluationData&)
     return isDefined ? exactOr(makeNumber(value, isWhole), call) : nullptr;
 }
 
+// Of a list entry by entry, but a matrix has an inverse.
 ExprRef reciprocal(ExprRef const& divisor)
 {
-    if (!divisor->isList())
+    if (!divisor->isList() || (keepsExact() && isTable(divisor.get())))
         return MakeFunctionExpr(Symbol::Power, divisor, MakeIntegerExpr(-1));
     std::vector<ExprRef> entries = ArgumentsOf(divisor.get());
     for (ExprRef& entry : entries)

@@ -56,7 +56,9 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
     if (!remark) {
         ExprObject const* const unset = FindUnsetSymbol(value.get());
         remark = Remark{"empty", unset ? Told("There is nothing to plot: {1} has no value.", {unset->text()})
-                                       : Told("There are no real values to plot.")};
+                                 : value->fitsMachineNumber()
+                                     ? Told("A logarithmic axis shows positive numbers, and there are none.")
+                                     : Told("There are no real values to plot.")};
     }
     kernel.report(plot, remark->tag, remark->text);
     return true;
@@ -240,18 +242,22 @@ ExprRef drawList(ExprObject const* call)
             ReportText(plot, series[i].get());
             return nullptr;
         }
-        std::vector<ExprRef> points, drawn = options.styleOf(i, series.size());
+        std::vector<double> points; // x and y of each
+        std::vector<ExprRef> drawn = options.styleOf(i, series.size());
         for (MeasuredPoint const& point : *measured) {
             const double x = PlaceOf(point.x.value, scales.x), y = PlaceOf(point.y.value, scales.y);
             if (std::isnan(x) || std::isnan(y))
                 continue;
-            points.push_back(MakeListExpr({x, y}));
-            places.push_back(x);
-            heights.push_back(y);
+            points.insert(points.end(), {x, y});
+            const Extent width = reachOf(point.x, scales.x), height = reachOf(point.y, scales.y);
+            places.insert(places.end(), {width.low, width.high});
+            heights.insert(heights.end(), {height.low, height.high});
             addErrorBar(drawn, point, scales);
         }
+        const int dimensions[] = {int(points.size() / 2), 2};
         drawn.push_back(
-            MakeFunctionExpr(options.isJoined(isJoined) ? "Line" : "Point", MakeListExpr(std::span(points))));
+            MakeFunctionExpr(options.isJoined(isJoined) ? "Line" : "Point",
+                             points.empty() ? MakeListExpr() : MakePackedArrayExpr(dimensions, points)));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
     options.addLegend(options.isJoined(isJoined) ? LegendMark::Line : LegendMark::Point, series.size());
