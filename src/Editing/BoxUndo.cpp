@@ -1,29 +1,13 @@
 #include "Editing/BoxUndo.h"
 
 #include "Boxes/BoxTree.h"
-#include "Expressions/LexicalClass.h"
+#include "Boxes/CompareBoxes.h"
 #include "Options/CellStyle.h"
 
-#include <algorithm>
 #include <optional>
 #include <utility>
 
 namespace {
-
-// With all options; layout does not count.
-bool areSame(Box const& a, Box const& b)
-{
-    const std::span<BoxSlot const> ours = a.children(), others = b.children();
-    if (a.typeNumber() != b.typeNumber() || a.optionValues() != b.optionValues() ||
-        a.ownOptions() != b.ownOptions() || ours.size() != others.size() ||
-        a.writtenArguments() != b.writtenArguments())
-        return false;
-    // Numbers with other digits may show the same.
-    if (ours.empty() || a.is(BoxTypeNumber::NumberBox))
-        return a.equal(b, {}) && a.getLexicalClass()->implicit == b.getLexicalClass()->implicit;
-    return std::ranges::equal(
-        ours, others, [](BoxSlot const& x, BoxSlot const& y) { return x && y ? areSame(*x, *y) : x == y; });
-}
 
 class BoxUndoStep final : public UndoStep, StyleHolder
 {
@@ -49,7 +33,7 @@ public:
     bool hasChange() const override
     {
         UndoableBoxes const* const place = find();
-        return place && !areSame(*boxes, place->undoableBoxes());
+        return place && !AreSameBoxes(*boxes, place->undoableBoxes());
     }
     bool isPossible() const override { return find() != nullptr; }
     // Asked of every step whenever a new one comes.

@@ -1,7 +1,7 @@
 #include "Graphics/GraphicDecoration.h"
 
 #include "Boxes/BoxMakers.h"
-#include "Boxes/BoxQueries.h"
+#include "Boxes/CompareBoxes.h"
 #include "Boxes/FormatPass.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
@@ -21,11 +21,10 @@ void GraphicDecoration::setContent(BoxSlot content, FormatPass& info)
 {
     if (!content)
         content = CreateBox(BoxTypeNumber::DummyPrimitiveBox, {});
-    constexpr BoxComparison exactly = {.isStrict = true};
-    if (BoxesEqual(made[0].get(), content.get(), exactly))
+    if (made[0] && AreSameBoxes(*made[0], *content))
         return;
     made[0] = content->clone();
-    if (BoxesEqual(child(), content.get(), exactly))
+    if (AreSameBoxes(*child(), *content))
         return;
     info.replacedBoxes.push_back(std::move(slots[0]));
     setChild(0, std::move(content));

@@ -132,6 +132,13 @@ private:
     }
 };
 
+std::string drawing(Box& box)
+{
+    DumpGraphics graphics;
+    DrawBox(graphics, box, 0, box.ascent, {}, LargeRect);
+    return graphics.takeText();
+}
+
 TEST(RandomGraphics, AreDrawnAndComeBackAsTheyWereWritten)
 {
     for (unsigned seed = 1; seed <= 500; ++seed) {
@@ -140,8 +147,10 @@ TEST(RandomGraphics, AreDrawnAndComeBackAsTheyWereWritten)
         ASSERT_TRUE(box) << source;
         FormatBox(box, DefaultSheetStyle("Output"));
         ASSERT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "") << seed << ": " << source;
-        DumpGraphics graphics;
-        DrawBox(graphics, *box, 0, box->ascent, {}, LargeRect);
+        const std::string drawn = drawing(*box);
+        box->invalidateFormat();
+        FormatBox(box, DefaultSheetStyle("Output"));
+        ASSERT_EQ(drawing(*box), drawn) << "once more, " << seed << ": " << source;
 
         const std::string text = test::boxText(*box);
         BoxSlot again = test::boxFromText(text);

@@ -101,9 +101,9 @@ protected:
 
 TEST_P(LiveParts, LookAsTheirValuesDo)
 {
-    const LiveOwner<Notebook> notebook =
-        test::makeNotebook(cellWith("0.5", "DynamicBox[\"0.5\"]") + ", " +
-                           cellWith("Dynamic[Mod[x$$, 100]]", "DynamicBox[ToBoxes[x$$, StandardForm]]"));
+    const LiveOwner<Notebook> notebook = test::makeNotebook(
+        cellWith("0.5", "DynamicBox[\"0.5\"]") + ", " +
+        cellWith("Dynamic[Mod[x$$, 100]]", "DynamicBox[ToBoxes[Mod[x$$, 100], StandardForm]]"));
     Cell &plain = *notebook->cells.first(), &live = *notebook->cells.last();
     ValidateCell(plain);
     const bool isShown = test::serveUntil([&] {
@@ -126,8 +126,8 @@ INSTANTIATE_TEST_SUITE_P(
                     "GraphicsBox[{EdgeForm[GrayLevel[@]], FaceForm[Opacity[@]], DiskBox[{0, 0}]}]",
                     "GraphicsBox[CircleBox[{0, 0}], Epilog -> {RGBColor[1, 0, 0], PointBox[{@, @}]}]",
                     "GraphicsBox[CircleBox[{0, 0}], Prolog -> LocatorBox[{@, @}]]",
-                    "GraphicsBox[CircleBox[{0, 0}], PlotLabel -> #]",
+                    "GraphicsBox[CircleBox[{0, 0}], PlotLabel -> FormBox[#, TraditionalForm]]",
                     "GraphicsBox[CircleBox[{0, 0}], Axes -> True, AxesLabel -> {#, None}]",
                     "GraphicsBox[CircleBox[{0, 0}], Frame -> True, FrameLabel -> {#, None}]",
                     "GraphicsBox[CircleBox[{0, 0}], Axes -> True, Ticks -> {{{1, #}}, None}]",
-                    "Graphics3DBox[SphereBox[{0, 0, 0}], Axes -> True, AxesLabel -> {#, None, None}]"));
+                    "Graphics3DBox[{}, Axes -> True, ImageSize -> 50, AxesLabel -> {#, None, None}]"));
