@@ -91,7 +91,7 @@ public:
 
     // What was kept for this stamp; null for none.
     static std::unique_ptr<HelpIndex> read(std::string const& file, std::string_view stamp);
-    [[nodiscard]] bool write(std::string const& file, std::string_view stamp) const;
+    bool write(std::string const& file, std::string_view stamp) const;
 
 private:
     std::string_view text(int node, int number) const;

@@ -185,9 +185,9 @@ private:
             return graphics.paintRect(
                 {button.left + inset, button.top + inset, button.right - inset, button.bottom - inset});
         }
-        ReadTypedColor(MakeStringExpr(isEnabled() ? "DialogText" : "DialogTextDisabled").get(), color,
-                       SurfaceForms::Refused);
-        graphics.setColor(color);
+        if (ReadTypedColor(MakeStringExpr(isEnabled() ? "DialogText" : "DialogTextDisabled").get(), color,
+                           SurfaceForms::Refused))
+            graphics.setColor(color);
         const Point middle = {(button.left + button.right - dot) / 2, (button.top + button.bottom - dot) / 2};
         for (const FixCoord place : {middle.x - 2 * dot, middle.x, middle.x + 2 * dot})
             graphics.paintRect({place, middle.y, place + dot, middle.y + dot});
