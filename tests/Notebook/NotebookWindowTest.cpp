@@ -609,8 +609,7 @@ TEST(NotebookWindow, KeysAreForTheDocumentAfterAChoiceInAPalette)
     window->setVisible(true);
     test::runNotebookSteps(*document, "@1 !MoveCellEnd");
     tools->setVisible(true);
-    test::pressInCell(*tools, *palette->cells.first());
-    ASSERT_TRUE(IsControlSelected(*palette));
+    ASSERT_TRUE(test::pressInCell(*tools, *palette->cells.first()));
     for (char const* const key : {"Left", "Backspace"}) {
         DesktopEvent event = KeyPress(key);
         tools->view().handleEvent(event);

@@ -305,8 +305,7 @@ void NotebookView::draw(Graphics& graphics, Rect const& dirty)
     EventTrackerList::shared().trackDraw(DesktopView::window(), graphics, TrackerPhase::Before);
 }
 
-// Who has clicked in a palette types on in the document, unless the click was into a text or a field. Null
-// where keys are for the view itself.
+// Who has clicked in a palette types on in the document. Null where keys are for the view itself.
 NotebookView* NotebookView::viewTypedInto(DesktopEvent const& event) const
 {
     const EventKind kind = event.kind;
@@ -314,8 +313,7 @@ NotebookView* NotebookView::viewTypedInto(DesktopEvent const& event) const
                          kind == EventKind::TextTyped || kind == EventKind::InputMethodUpdate ||
                          kind == EventKind::InputMethodPosition ||
                          (kind == EventKind::ModifiersChanged && isClicked);
-    const bool isForPalette = notebook.selection.content && !(isClicked && IsControlSelected(notebook));
-    if (!isTyped || isForPalette || !IsPaletteWindow(*DesktopView::window()))
+    if (!isTyped || notebook.selection.content || !IsPaletteWindow(*DesktopView::window()))
         return nullptr;
     auto* const document = dynamic_cast<NotebookWindow*>(GetFrontDocumentWindow());
     return document ? &document->view() : nullptr;
@@ -387,8 +385,10 @@ bool NotebookView::handleEvent(DesktopEvent& event)
         isClicked = true;
         shownTemplate.hide();
         CellsView::handleEvent(event);
-        // Who clicks beside all cells or moves a slider wants to turn the slides next.
-        if (showsSlides() && (notebook.selection.isGap() || IsControlSelected(notebook)))
+        // Who clicks beside all cells or moves a slider wants to turn the slides next, or to go on in the
+        // document with what he has chosen in a palette.
+        if ((showsSlides() || IsPaletteWindow(*DesktopView::window())) &&
+            (notebook.selection.isGap() || IsControlSelected(notebook)))
             DeselectAll(notebook);
         caret.restart();
         return true;
