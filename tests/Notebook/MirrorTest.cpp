@@ -277,7 +277,8 @@ std::string faultsOf(Lines const& cells, Lines const& steps, int width)
             QThread::msleep(400);
             shown.drawChanges();
         }
-        if (differVisibly(shown.look().picture, shown.wholeLook().picture))
+        const QImage stepByStep = shown.look().picture;
+        if (differVisibly(stepByStep, shown.wholeLook().picture))
             redrawn = "  a whole new picture is another one\n";
     }
     test::takeFailedAssertions();

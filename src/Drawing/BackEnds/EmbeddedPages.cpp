@@ -154,10 +154,16 @@ std::string EmbeddedPages::update(std::string_view document) const
     PDFUpdate update(document);
     if (pages.empty() || !update.isPossible())
         return {};
+    std::size_t last = 0;
     for (std::size_t i = 0; i < pages.size(); ++i) {
         const QSize size = sizeOfStandIn(i);
-        const std::size_t image = document.find("/Width " + std::to_string(size.width()) + "\n/Height " +
-                                                std::to_string(size.height()) + "\n");
+        const std::string sides =
+            "/Width " + std::to_string(size.width()) + "\n/Height " + std::to_string(size.height()) + "\n";
+        // They mostly stand in their order.
+        std::size_t image = document.find(sides, last);
+        if (image == npos)
+            image = document.find(sides);
+        last = image == npos ? last : image;
         const std::size_t object = image == npos ? npos : document.rfind(" 0 obj", image);
         const ConvertedDocument source(pages[i]);
         const std::optional<PageParts> parts = partsOf(source);

@@ -14,6 +14,8 @@ public:
     // What to draw in the page's place; null for a document that can't be taken over. It has one page.
     QImage standInFor(std::string document);
 
+    std::size_t count() const { return pages.size(); }
+
     // What has to stand behind the finished document; empty without pages.
     std::string update(std::string_view document) const;
 

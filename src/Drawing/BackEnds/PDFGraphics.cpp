@@ -266,7 +266,9 @@ void PDFGraphics::shadeTriangles(std::span<ShadedCorner const> corners)
 {
     const std::vector<ShadedCorner> onPage = TrianglesOnDevice(corners, *getState());
     const Rect bounds = BoundsOfTriangles(onPage);
-    if (!AreOpaque(onPage) || bounds.isEmpty() || !document)
+    // Where lines lie between the triangles, each is a surface of its own.
+    constexpr std::size_t mostSurfaces = 1000;
+    if (!AreOpaque(onPage) || bounds.isEmpty() || !document || document->embedded.count() >= mostSurfaces)
         return Graphics::shadeTriangles(corners);
     const QImage standIn = document->embedded.standInFor(ShadedPage(onPage));
     gsave();
