@@ -203,12 +203,16 @@ TEST(NotebookMenus, GiveANotebookItsStyleSheetEnvironmentAndLanguage)
     EXPECT_EQ(shown(CommandOrOption::ScreenStyleEnvironment, window.get()),
               "*Working|Presentation|Printout|");
 
-    EXPECT_EQ(shown(CommandOrOption::DefaultNaturalLanguage, window.get()), "BritishEnglish|*English|");
+    // Other dictionaries may be installed.
+    const auto offers = [&](std::string const& language) {
+        const std::string all = "|" + shown(CommandOrOption::DefaultNaturalLanguage, window.get());
+        return all.find("|" + language + "|") != all.npos;
+    };
+    EXPECT_TRUE(offers("BritishEnglish") && offers("*English"));
     choose(CommandOrOption::DefaultNaturalLanguage, u"BritishEnglish");
-    EXPECT_EQ(shown(CommandOrOption::DefaultNaturalLanguage, window.get()), "*BritishEnglish|English|");
+    EXPECT_TRUE(offers("*BritishEnglish") && offers("English"));
     const std::string locale = std::getenv("LC_ALL") ? std::getenv("LC_ALL") : "";
     setenv("LC_ALL", "fi_FI.UTF-8", 1); // also without a dictionary
-    EXPECT_EQ(shown(CommandOrOption::DefaultNaturalLanguage, window.get()),
-              "*BritishEnglish|English|Finnish|");
+    EXPECT_TRUE(offers("Finnish"));
     setenv("LC_ALL", locale.c_str(), 1);
 }

@@ -84,15 +84,35 @@ ItemMark markOfChoice(CommandCall const& call)
     return HasOwnStyleDefinitions(*notebook) ? ItemMark::Mixed : ItemMark::On;
 }
 
+// Whether that is the sheet, or takes something from it, directly or not.
+bool needsSheet(std::string const& path, std::string const& wanted)
+{
+    std::vector<std::string> files = {path};
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        if (files[i] == wanted)
+            return true;
+        const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+        if (!ReadNotebookFile(*sheet, files[i]))
+            continue;
+        for (std::string const& below : SheetsBelow(*sheet)) {
+            std::string file = FindStyleSheetFile(below, SplitPath(files[i]).directory);
+            if (!file.empty() && std::ranges::count(files, file) == 0)
+                files.push_back(std::move(file));
+        }
+    }
+    return false;
+}
+
 std::vector<MenuListItem> sheets(DesktopWindow* window)
 {
     std::vector<MenuListItem> items = MenuOfNotebooks(Path, CommandOrOption::StyleDefinitions, window);
-    // A sheet takes nothing from itself.
+    // A sheet takes nothing from itself, nor from one that stands on it.
     Notebook const* const notebook = window ? window->notebook() : nullptr;
+    const bool isSheet = notebook && !notebook->filePath.empty() &&
+                         NameInPaths(notebook->filePath, Path) != notebook->filePath;
     std::erase_if(items, [&](MenuListItem const& item) {
         const std::string name = FileNameExprToPath(item.record.argument.get());
-        return notebook && !notebook->filePath.empty() && !name.empty() &&
-               FindStyleSheetFile(name) == notebook->filePath;
+        return isSheet && !name.empty() && needsSheet(FindStyleSheetFile(name), notebook->filePath);
     });
     // Lists know no mark for a part.
     for (MenuListItem& item : items)
