@@ -394,10 +394,14 @@ void MaximaKernel::restart(char const* reason)
     startAlgebra();
 }
 
+// Who answers nothing wants no more of it.
 void MaximaKernel::answerQuestion(ExprObject const* question)
 {
     const ExprRef answer = Kernel::ask("InputStringPacket", {ExprRef(question->part(1))});
-    tell("Answer", maximaText(answer.get()));
+    const std::string text = maximaText(answer.get());
+    if (text.find_first_not_of(" \n") == text.npos)
+        throw AbortSignal();
+    tell("Answer", text);
 }
 
 // Results.

@@ -155,6 +155,12 @@ TEST_F(MaximaSession, AsksWhatItHasToKnow)
     kernel.send("TextPacket[\"yes\"]");
     const std::string answer = kernel.receiveUntil("InputNamePacket");
     EXPECT_NE(answer.find("\"log\""), answer.npos) << answer;
+
+    kernel.enter("integrate(x^n, x)");
+    kernel.receiveText();
+    kernel.send("TextPacket[\"\"]");
+    const std::string nothing = kernel.receiveUntil("InputNamePacket");
+    EXPECT_NE(nothing.find("$Aborted"), nothing.npos) << nothing;
 }
 
 TEST_F(MaximaSession, FindsAndWritesFilesBesideTheNotebook)
