@@ -24,6 +24,8 @@ std::optional<MeasuredValue> readValue(ExprObject const* value)
 
 std::optional<MeasuredPoint> readPoint(ExprObject const* element)
 {
+    if (element->isVector(2))
+        return MeasuredPoint{{element->partReal(1)}, {element->partReal(2)}};
     if (!element->isListOf(2))
         return std::nullopt;
     const std::optional<MeasuredValue> x = readValue(element->part(1)), y = readValue(element->part(2));
@@ -85,13 +87,12 @@ std::optional<std::vector<MeasuredPoint>> PointsIn(ExprObject const* series)
         if (place == 0 && IsHeading(element.get()) && !IsGap(element))
             continue;
         ++place;
-        if (IsGap(element) || (element->isList() && std::ranges::any_of(ArgumentsOf(element.get()), IsGap)))
-            continue;
         if (const std::optional<MeasuredPoint> point = readPoint(element.get()))
             points.push_back(*point);
         else if (const std::optional<MeasuredValue> height = readValue(element.get()))
             points.push_back({{double(place)}, *height});
-        else
+        else if (!IsGap(element) &&
+                 !(element->isList() && std::ranges::any_of(ArgumentsOf(element.get()), IsGap)))
             return std::nullopt;
     }
     return points;
