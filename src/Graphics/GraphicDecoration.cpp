@@ -1,6 +1,7 @@
 #include "Graphics/GraphicDecoration.h"
 
 #include "Boxes/BoxMakers.h"
+#include "Boxes/BoxTree.h"
 #include "Boxes/CompareBoxes.h"
 #include "Boxes/FormatPass.h"
 #include "Foundation/Errors/Messages.h"
@@ -29,6 +30,13 @@ void GraphicDecoration::setContent(BoxSlot content, FormatPass& info)
     info.replacedBoxes.push_back(std::move(slots[0]));
     setChild(0, std::move(content));
     set(BoxMark::NeedsFormat);
+}
+
+void GraphicDecoration::markStylesInUse() const
+{
+    ElementWithContent::markStylesInUse();
+    if (made[0])
+        MarkBoxStylesInUse(*made[0]);
 }
 
 bool GraphicDecoration::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,

@@ -44,6 +44,7 @@ public:
                  EditReport* update) override;
     // Its boxes are no longer as they were made.
     void noteEdit() { made[0] = nullptr; }
+    void markStylesInUse() const override;
 
 protected:
     // A list or a single box; null for nothing. Where the same is made again, the boxes that are there stay,

@@ -11,6 +11,7 @@
 #include "Graphics2D/LineBox.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Support/Evaluating.h"
 #include "Support/FirstBox.h"
@@ -114,6 +115,7 @@ TEST_P(LiveParts, LookAsTheirValuesDo)
     });
     EXPECT_TRUE(isShown) << drawn(live) << "instead of\n" << drawn(plain);
     // They ask no more: the next layout has the same boxes.
+    SweepCellStyles();
     InvalidateCellLayout(live);
     LayoutCell(live);
     EXPECT_EQ(drawn(live), drawn(plain));
