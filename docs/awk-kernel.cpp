@@ -46,7 +46,8 @@ int main(int count, char** words)
         SYDisownSymbol(program, head);
         if (packet == "EnterTextPacket") {
             std::string input;
-            SYGetUTF8String(program, &input);
+            if (!SYGetUTF8String(program, &input))
+                return 1;
             std::string const answer = evaluate(input), line = std::to_string(number++);
             send("OutputNamePacket", "Out[" + line + "]= ");
             send("ReturnInputFormPacket", answer);
