@@ -452,10 +452,17 @@ static bool isInSingleQuotes(std::u16string_view text, int start, int end)
 std::u16string KeptTogether(std::u16string_view text, std::u16string_view code, int start, int end,
                             bool isOtherLanguage)
 {
-    const std::u16string around = withBarsAsBrackets(code), formula = withBarsAsBrackets(withoutBlanks(text));
-    const std::u16string_view replaced(around.data() + start, std::size_t(end - start));
+    const std::u16string formula = withBarsAsBrackets(withoutBlanks(text));
     std::u16string kept(text);
-    if (formula.empty() || !isFormula(formula) || cutsWord(around, start, end) || IsInString(around, start) ||
+    if (formula.empty() || !isFormula(formula))
+        return kept;
+    // A name for another one stays as it is, whatever stands around: that can be long, and is not read.
+    if (isOneOperand(formula) &&
+        bindingOf(firstSign(code.substr(std::size_t(start), std::size_t(end - start)))) < Sum)
+        return kept;
+    const std::u16string around = withBarsAsBrackets(code);
+    const std::u16string_view replaced(around.data() + start, std::size_t(end - start));
+    if (cutsWord(around, start, end) || IsInString(around, start) ||
         (isOtherLanguage && isInSingleQuotes(around, start, end)))
         return kept;
     Reach reach(around, start, end);
