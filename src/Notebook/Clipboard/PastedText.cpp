@@ -76,6 +76,10 @@ bool isMathML(std::string_view text)
 
 bool isTeXFormula(std::string_view text)
 {
+    if (text.starts_with("\\begin{"))
+        return text.ends_with('}');
+    if (text.starts_with("\\["))
+        return text.ends_with("\\]");
     if (!text.starts_with('$') || !text.ends_with('$'))
         return false;
     return text.size() <= 4 || (text[1] == '$') == (text[text.size() - 2] == '$');
@@ -288,8 +292,7 @@ PastedTextKind ClassifyPastedText(std::string_view text)
         return text.ends_with('>') ? PastedTextKind::MathML : PastedTextKind::Plain;
     if (text.starts_with("\\!\\(") && text.ends_with("\\)"))
         return PastedTextKind::LinearSyntax;
-    const bool isTeX = text.starts_with("\\begin{") ? text.ends_with('}') : isTeXFormula(text);
-    return isTeX ? PastedTextKind::TeX : PastedTextKind::Plain;
+    return isTeXFormula(text) ? PastedTextKind::TeX : PastedTextKind::Plain;
 }
 
 char16_t FractionMarkOfDesktop()
