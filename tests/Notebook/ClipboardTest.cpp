@@ -832,6 +832,8 @@ TEST(Clipboard, TellsWhatAPastedTextIs)
         {"$$x^2+y$", Plain},
         {"\\begin{a}x\\end{a}", TeX},
         {"\\begin{a}x", Plain},
+        {"\\[ x \\]", TeX},
+        {"\\[Alpha]+\\[Beta]", Plain},
         {"<math>x</math>", MathML},
         {"<?xml version=\"1.0\"?> <m:math>x</m:math>", MathML},
         {"<mathematics>x</mathematics>", Plain},
@@ -1017,7 +1019,8 @@ TEST(CellDrag, TakesWhatOtherProgramsDropWhereItIsShown)
         return DropInNotebook(*notebook, FindDropPlace(&cell, point), GetSystemClipboard(), false);
     };
     EXPECT_EQ(drop(inside), DropAction::Copy);
-    EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"abx\", \"Text\"]   <0,2>\n    Cell[\"y\", \"Text\"]\n");
+    EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"abx\", \"Text\"]   <2,2>\n    Cell[\"y\", \"Text\"]\n");
+    test::runNotebookSteps(*notebook, "Shift-Left*2");
     EXPECT_TRUE(IsOnDraggableSelection(*notebook, cell, inside));
     EXPECT_FALSE(IsOnDraggableSelection(*notebook, cell, {content.right - 1, inside.y}));
     EXPECT_EQ(drop({inside.x, CellBounds(cell).bottom - 1}), DropAction::Copy);
@@ -1160,5 +1163,5 @@ TEST(CellDrag, DropsWhereTheMouseIsInTheWindow)
         event.getParameter(EventParameter::DropAction, action);
         EXPECT_EQ(action, DropAction::Copy);
     }
-    EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"x\", \"Text\"]\n    Cell[\"aby\", \"Text\"]   <0,2>\n");
+    EXPECT_EQ(test::cellsText(*notebook), "    Cell[\"x\", \"Text\"]\n    Cell[\"aby\", \"Text\"]   <2,2>\n");
 }

@@ -41,8 +41,10 @@ CurrentDrag& currentDrag()
     return *only;
 }
 
-const InsertionSettings DroppedPiece{.placement = SelectionAfterInsert::All,
-                                     .addedBrackets = AddedBrackets::Formulas};
+// What was moved stays selected. Behind what comes from elsewhere people type on.
+const InsertionSettings MovedPiece{.placement = SelectionAfterInsert::All,
+                                   .addedBrackets = AddedBrackets::Formulas},
+    CopiedPiece{.addedBrackets = AddedBrackets::Formulas};
 
 void selectPlace(Notebook& notebook, DropPlace const& place)
 {
@@ -80,8 +82,7 @@ bool moveWithinCell(Notebook& notebook, int target)
                             return false;
                         const int place = target < end ? target : target - (length - content.length());
                         content.select(selection, place, place);
-                        return content.insertContents(selection, currentDrag().content->cells(),
-                                                      DroppedPiece);
+                        return content.insertContents(selection, currentDrag().content->cells(), MovedPiece);
                     });
 }
 
@@ -91,7 +92,7 @@ bool moveIntoOther(Notebook& notebook, DropPlace const& place)
     const UndoScope whole(notebook.changes());
     const RememberedSelection source = RememberSelection(notebook);
     selectPlace(notebook, place);
-    if (!PasteFromClipboard(notebook, *currentDrag().content, DroppedPiece)) {
+    if (!PasteFromClipboard(notebook, *currentDrag().content, MovedPiece)) {
         RestoreSelection(notebook, source);
         return false;
     }
@@ -106,7 +107,7 @@ bool moveCells(Notebook& notebook, DropPlace const& place)
 {
     const std::vector<Cell*> originals = SelectedCells(notebook);
     selectPlace(notebook, place);
-    return ReplaceCells(notebook, originals, *currentDrag().content, PlaceForNewCell(notebook), DroppedPiece);
+    return ReplaceCells(notebook, originals, *currentDrag().content, PlaceForNewCell(notebook), MovedPiece);
 }
 
 // Some cells say themselves what happens when a part of them is dragged.
@@ -259,7 +260,7 @@ DropAction DropInNotebook(Notebook& notebook, DropPlace const& place, OfferedDat
     Clipboard const& dropped = isOwn ? *drag.content : outside;
     const bool isTaken =
         target && ((place.cell && place.isOnContent && PasteSoundsOnto(*place.cell, dropped)) ||
-                   PasteFromClipboard(*target, dropped, DroppedPiece));
+                   PasteFromClipboard(*target, dropped, CopiedPiece));
     if (!isTaken && target)
         RestoreSelection(*target, before);
     return isTaken ? DropAction::Copy : DropAction::None;
