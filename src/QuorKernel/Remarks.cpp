@@ -494,16 +494,20 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
     return remarkOnCall(value);
 }
 
-// In sin 30 a function stands before what it is given; in 30 min it is a unit.
+// In sin 30 a function stands before what it is given; in 30 min and 30 min/h it is a unit.
 static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product)
 {
+    const auto isDivisor = [](ExprRef const& factor) {
+        return factor->isCallOf(Symbol::Power, 2) && factor->part(2)->isMachineInteger() &&
+               factor->part(2)->integerValue() < 0;
+    };
     const std::vector<ExprRef> factors =
         product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
     for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
         const bool isName =
             isWord(factors[i].get()) && !Kernel::running().values.get(factors[i].get()).expression;
         const std::string function = isName ? FunctionMeantBy(factors[i]->text()) : std::string();
-        if (!function.empty() && !factors[i + 1]->isCallOf(Symbol::Power, 2))
+        if (!function.empty() && !isDivisor(factors[i + 1]))
             return remarkOnSpelling(function);
     }
     return std::nullopt;
