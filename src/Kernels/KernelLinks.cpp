@@ -1,7 +1,7 @@
 #include "Kernels/KernelLinks.h"
 
 #include "Expressions/ParseExpr.h"
-#include "Platform/EventLoop.h"
+#include "Kernels/KernelService.h"
 
 #include <string>
 
@@ -31,6 +31,6 @@ bool WatchKernelLink(KernelLink& link)
                                SYDeviceInformation(link.get(), SYSocketDescriptor, &descriptor, &size);
     if (!loop || !hasDescriptor)
         return false;
-    link.watcher = loop->watch(descriptor, RequestIdlePass);
+    link.watcher = loop->watch(descriptor, NoteNewsOfKernel);
     return true;
 }

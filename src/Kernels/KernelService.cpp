@@ -171,12 +171,18 @@ void showWhatChanges()
 
 }
 
+void NoteNewsOfKernel()
+{
+    if (nesting > 0)
+        letLinksRest(true);
+    else
+        RequestIdlePass();
+}
+
 void ServiceKernels()
 {
-    // Nobody reads the links while a dialog of a request stands: what waits there would wake the program
-    // again and again.
     if (nesting > 0)
-        return letLinksRest(true);
+        return;
     if (!Kernels().empty() && serveAll())
         RequestIdlePass();
     followEvaluations();

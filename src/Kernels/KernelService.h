@@ -6,6 +6,10 @@
 
 #include <functional>
 
+// Something waits on a link. While a dialog of a request stands nobody reads it, and it would wake the
+// program again and again: the links rest until the request is done.
+void NoteNewsOfKernel();
+
 // An idle task: one turn for each kernel, a few milliseconds long at most.
 void ServiceKernels();
 

@@ -23,13 +23,16 @@
 #include "Notebook/CellListEdit.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
+#include "Options/CommandNumbers.h"
 #include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Platform/Commands.h"
 #include "Support/Evaluating.h"
 #include "Support/FirstBox.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -90,6 +93,32 @@ TEST(DynamicValues, AreSetWhateverOtherControlsWaitFor)
     EXPECT_EQ(GetLastError().number, MessageNumber(TextResource::evaluatorNotConfigured));
     SetOwnCellStyle(held, MarkCellStyleOption(held.ownStyle(), StyleOption::Evaluator, false));
     EXPECT_TRUE(showsInTheEnd(shown, "{7,7}")) << shownIn(shown);
+}
+
+// The window is drawn while the kernel works: a number stood beside the picture of an earlier one.
+TEST(DynamicValues, AreOfOneMomentInACell)
+{
+    const auto notebook = test::makeNotebook(R"(Cell[BoxData[RowBox[{
+        DynamicBox[ToBoxes[moving, StandardForm], SynchronousUpdating -> True],
+        DynamicBox[FrontEndExecute[FrontEnd`FrontEndToken["ExplainBeepDialog"]]; ToBoxes[moving, StandardForm],
+                   SynchronousUpdating -> True]}]], "Output"])");
+    static Cell* cell;
+    static std::set<std::string> seen;
+    cell = notebook->cells.first();
+    seen.clear();
+    static constexpr auto look = [](CommandCall&) {
+        const NoLoopScope drawing;
+        LayoutCell(*cell);
+        return seen.insert(shownIn(*cell)).second;
+    };
+    static constexpr CommandHandler meanwhile[] = {{CommandOrOption::ExplainBeepDialog, look}};
+    [[maybe_unused]] static const bool isAdded = (AddCommandHandlers(meanwhile), true);
+    for (char const* const value : {"3", "5"}) {
+        test::makeEvaluated(std::string("Cell[BoxData[\"moving=") + value + "\"], \"Input\"]");
+        EXPECT_TRUE(showsInTheEnd(*cell, std::string(value) + value)) << shownIn(*cell);
+    }
+    EXPECT_TRUE(seen.contains("33"));
+    EXPECT_FALSE(seen.contains("53"));
 }
 
 // Alone, where they are lists, and inside of what only the kernel works out.

@@ -29,9 +29,11 @@
 #include "Kernels/Packets/ServedPackets.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/NotebookWindow.h"
+#include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Commands.h"
 #include "Platform/DesktopWindow.h"
 #include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/EventLoop.h"
@@ -468,6 +470,35 @@ TEST(HostileKernel, IsToldToStopUntilItDoes)
     loop.runFor(1);
     EXPECT_GE(passes, 5);
     EXPECT_EQ(GetLastError().number, MessageNumber(TextResource::kernelDoesNotStop));
+    SetIdleTasks({});
+}
+
+// What waited behind the request woke the program again and again, and kept a core busy.
+TEST(HostileKernel, RestsWhileADialogOfItsRequestStands)
+{
+    test::connectKernels();
+    test::PlainMainLoop loop;
+    static test::PlainMainLoop* running;
+    static int passes, dialogs;
+    running = &loop;
+    passes = dialogs = 0;
+    static constexpr auto standForAWhile = [](CommandCall&) {
+        const int before = passes;
+        int turns = 0;
+        running->runUntil([&] { return ++turns > 100; });
+        EXPECT_LT(passes - before, 5);
+        return ++dialogs > 0;
+    };
+    static constexpr CommandHandler dialog[] = {{CommandOrOption::OpenURL, standForAWhile}};
+    [[maybe_unused]] static const bool isAdded = (AddCommandHandlers(dialog), true);
+    static constexpr IdleTask tasks[] = {{[] { ++passes; }}, {ServiceKernels}};
+    SetIdleTasks(tasks);
+    DoIdleTasks(); // what others have asked for
+    PretendedKernel pretended;
+    ASSERT_TRUE(WatchKernelLink(pretended.kernel->links.main));
+    for (int request = 0; request < 3; ++request)
+        pretended.send(ParseStringToExpr(R"(CallPacket[FrontEnd`FrontEndToken["OpenURL"]])"));
+    EXPECT_TRUE(loop.runUntil([] { return dialogs == 3; })) << "what waited is served then";
     SetIdleTasks({});
 }
 

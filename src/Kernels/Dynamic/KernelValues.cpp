@@ -64,6 +64,7 @@ struct Answer
     ExprRef value;
     bool canChange;
     bool isTaken = false;
+    bool isHeldBack = false; // until all is there that its cell waits for
 };
 struct OpenQuestions
 {
@@ -350,9 +351,21 @@ bool answerAtOnce(Question const& question)
     Answer answer = read(question, reply);
     settleEarlier(answer, kernel);
     std::erase_if(questions().answered, [&](Answer const& old) { return old.question.isSame(question); });
+    answer.isHeldBack = true;
     questions().answered.push_back(std::move(answer));
-    ShowValueAnew({question.object, question.valueNumber});
     return true;
+}
+
+// Together: a number and the picture beside it are of one moment, also in a window that is drawn between the
+// questions.
+void showAnswers()
+{
+    std::vector<OutdatedValue> shown;
+    for (Answer& answer : questions().answered)
+        if (std::exchange(answer.isHeldBack, false))
+            shown.push_back({answer.question.object, answer.question.valueNumber});
+    for (OutdatedValue const& value : shown)
+        ShowValueAnew(value);
 }
 
 ExprRef inKernelSymbols(NumberedObject const& object, ExprRef expression)
@@ -523,6 +536,8 @@ ExprRef KernelValues::evaluateInKernel(EvaluationData& data, ExprObject const* e
     auto const known = std::ranges::find_if(
         questions().answered, [&](Answer const& answer) { return answer.question.isSame(question); });
     if (known != questions().answered.end()) {
+        if (known->isHeldBack && NoLoopScope::isOpen())
+            return expression;
         known->isTaken = true;
         data.constantResult = !known->canChange;
         return known->value;
@@ -658,6 +673,7 @@ static bool answerQuestionsOf(Cell& cell, bool isLastChance)
                     canAnswer(kernelFor(*FindNumberedObject(each.object), Launch::Never));
          }))
         isAnswered |= answerAtOnce(question);
+    showAnswers();
     return isAnswered;
 }
 
@@ -684,10 +700,15 @@ void AnswerQuestions()
     BeginWaitingForValues();
     SendActs();
     forgetTakenAnswers();
+    LiveRef<Cell> cell;
     for (Question const& question : std::exchange(questions().asked, {})) {
         NumberedObject const* const object = FindNumberedObject(question.object);
         if (!object)
             continue;
+        if (const LiveRef<Cell> next = placeOf(*object).cell; next != cell) {
+            showAnswers();
+            cell = next;
+        }
         // To start one may take a while, and others ask meanwhile.
         const KernelRef kernel = kernelFor(*object, Launch::IfNeeded);
         if (!canAnswer(kernel)) {
@@ -700,6 +721,7 @@ void AnswerQuestions()
         } else
             answerAtOnce(question);
     }
+    showAnswers();
 }
 
 namespace {
