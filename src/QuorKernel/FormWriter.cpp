@@ -104,7 +104,7 @@ struct TextPieces
             line += piece;
         return line;
     }
-    Piece timesSign() const { return "*"; }
+    Piece timesSign(Piece const&, Piece const&) const { return "*"; }
     // Both sides stand on one line, where they may need parentheses.
     static constexpr bool areSidesApart = false;
     static constexpr bool marksPrecision = false;
@@ -129,7 +129,7 @@ struct MaximaPieces : TextPieces
         return !areOfMatrices && name == "Maxima`derivative_of" ? "'diff" : TextPieces::symbol(name);
     }
     Piece number(std::string_view digits) const { return NumberInMaxima(digits); }
-    Piece timesSign() const { return sign("*", u"⋅"); }
+    Piece timesSign(Piece const&, Piece const&) const { return sign("*", u"⋅"); }
     Piece quotient(Piece numerator, Piece denominator) const
     {
         return numerator + sign("/", u"÷") + denominator;
@@ -161,7 +161,13 @@ struct BoxPieces
     {
         return pieces.size() == 1 ? pieces[0] : MakeFunctionExpr("RowBox", MakeListExpr(std::span(pieces)));
     }
-    Piece timesSign() const { return MakeStringExpr(" "); }
+    // A bracket would call the name before it, were the product typed.
+    Piece timesSign(Piece const& left, Piece const& right) const
+    {
+        return beginsWithBracket(right.get()) && endsWithFunction(left.get())
+                   ? MakeStringExprFromUnicode(u"⋅")
+                   : MakeStringExpr(" ");
+    }
     static constexpr bool areSidesApart = true;
     static constexpr bool marksPrecision = true;
     Piece quotient(Piece numerator, Piece denominator) const
@@ -171,6 +177,23 @@ struct BoxPieces
     Piece power(Piece base, Piece exponent) const
     {
         return MakeFunctionExpr("SuperscriptBox", base, exponent);
+    }
+    static bool beginsWithBracket(ExprObject const* box)
+    {
+        while (box->isCallOf("RowBox", 1) || box->isCallOf("SuperscriptBox", 2) ||
+               (box->isList() && box->length() > 0))
+            box = box->part(1);
+        return box->isString() && std::string_view(box->text()) == "(";
+    }
+    // Also sin², f₁ and y'.
+    static bool endsWithFunction(ExprObject const* box)
+    {
+        while (box->isCallOf("SuperscriptBox", 2) || box->isCallOf("SubscriptBox", 2))
+            box = box->part(1);
+        ExprObject const* const parts = box->isCallOf("RowBox", 1) ? box->part(1) : nullptr;
+        const bool isDerivative = parts && parts->isListOf(2) && parts->part(2)->isString() &&
+                                  std::string_view(parts->text(2)).starts_with('\'');
+        return isDerivative || (box->isString() && Kernel::running().isCalled(box));
     }
     Piece displayed(ExprObject const* expression) const
     {
@@ -325,7 +348,7 @@ private:
                            needed);
         }
         if (expression->isCallOf("Factorial", 1))
-            return this->row({write(expression->part(1), precedenceOf("^") + 1), this->token("!")});
+            return writeFactorial(expression, needed);
         if (isDerivative(expression))
             return this->row(
                 {write(expression->part(1), precedenceOf("^") + 1),
@@ -339,6 +362,14 @@ private:
                 {this->token(name), this->token("("), writeArguments(expression), this->token(")")});
         return this->row({write(expression->head(), precedenceOf("^") + 1), this->token("["),
                           writeArguments(expression), this->token("]")});
+    }
+
+    // Two signs beside each other would be another function.
+    Piece writeFactorial(ExprObject const* factorial, int needed)
+    {
+        const int precedence = FindOperatorToken(std::string_view("!"))->after->precedence;
+        return enclose(this->row({write(factorial->part(1), precedence + 1), this->token("!")}), precedence,
+                       needed);
     }
 
     // Derivative[n][f]
@@ -437,7 +468,7 @@ private:
     void addFactor(Row& factors, Piece factor)
     {
         if (!factors.empty())
-            factors.push_back(this->timesSign());
+            factors.push_back(this->timesSign(factors.back(), factor));
         factors.push_back(std::move(factor));
     }
 

@@ -722,6 +722,16 @@ bool isPrimes(ExprObject const* box)
     return box->isString() && textOfToken(box).find_first_not_of('\'') == std::string::npos;
 }
 
+// (x)², whose brackets are those of a call where a function stands before them.
+bool isRaisedBracket(ExprObject const* box)
+{
+    ExprObject const* const base = box->isCallOf("SuperscriptBox", 2) ? box->part(1) : nullptr;
+    ExprObject const* const parts = base && base->isCallOf("RowBox", 1) ? base->part(1) : nullptr;
+    return parts && parts->length() > 1 && parts->part(1)->isString() &&
+           std::string_view(parts->text(1)) == "(" && parts->part(parts->length())->isString() &&
+           std::string_view(parts->text(parts->length())) == ")";
+}
+
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
 {
@@ -753,6 +763,10 @@ public:
         } else if (box->isCallOf("SuperscriptBox", 2) && isPrimes(box->part(2))) {
             add(box->part(1));
             add(box->part(2));
+        } else if (isRaisedBracket(box) && endsWithName()) {
+            add(box->part(1));
+            addToken("^", 0);
+            addOperand(box->part(2), ReadBoxes);
         } else if (const std::vector<ExprRef> parts = QuotientBeforeDifferential(box); !parts.empty()) {
             for (ExprRef const& part : parts)
                 add(part.get());
@@ -787,6 +801,14 @@ private:
             fault.position += start;
             throw;
         }
+    }
+
+    // Or with that of a function and its primes.
+    bool endsWithName() const
+    {
+        const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
+        return !before.empty() && (std::isalpha(static_cast<unsigned char>(before[0])) || before[0] == '\'' ||
+                                   (before[0] & 0x80));
     }
 
     void addParts(std::vector<ExprRef> const& parts)

@@ -9,11 +9,13 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -388,6 +390,13 @@ ExprRef Kernel::carryOut(std::function<ExprRef()> const& work)
         report("General", "nomem", Told("There is not enough memory for this evaluation."));
         return Symbol::Aborted;
     }
+}
+
+bool Kernel::isCalled(ExprObject const* name) const
+{
+    const std::string_view written = name->text();
+    const bool isWord = written.size() > 1 && std::isalpha(static_cast<unsigned char>(written[0]));
+    return isWord || !FunctionMeantBy(written).empty();
 }
 
 ExprRef Kernel::output(int number) const

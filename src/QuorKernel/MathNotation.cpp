@@ -167,11 +167,24 @@ std::vector<ExprRef> readPlaceOfLimit(ExprObject const* below)
     return {place, MakeRuleExpr(MakeSymbolExpr("Direction"), MakeStringExpr(side))};
 }
 
-bool endsProduct(ExprRef const& box)
+bool isAnyOf(ExprRef const& box, std::span<std::u16string_view const> signs)
 {
-    constexpr std::u16string_view ends[] = {u"+", u"-", u"\u2212", u"=", u"==", u",",      u";",
-                                            u")", u"]", u"}",      u"<", u">",  u"\u2264", u"\u2265"};
-    return std::ranges::any_of(ends, [&](std::u16string_view sign) { return isToken(box.get(), sign); });
+    return std::ranges::any_of(signs, [&](std::u16string_view sign) { return isToken(box.get(), sign); });
+}
+
+// How many boxes belong to the product behind the first one. Its brackets may stand among them.
+std::size_t countToEndOfProduct(std::span<ExprRef const> boxes)
+{
+    constexpr std::u16string_view opening[] = {u"(", u"[", u"{"}, closing[] = {u")", u"]", u"}"},
+                                  ends[] = {u"+", u"-", u"\u2212", u"=",      u"==",    u",",
+                                            u";", u"<", u">",      u"\u2264", u"\u2265"};
+    int depth = 0;
+    for (std::size_t at = 1; at < boxes.size(); ++at) {
+        depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(boxes[at], closing));
+        if (at > 1 && (depth < 0 || (depth == 0 && isAnyOf(boxes[at], ends))))
+            return at;
+    }
+    return boxes.size();
 }
 
 }
@@ -193,7 +206,7 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
         isLimit(first) || (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());
     if (!takesProduct || boxes.size() < 2)
         return 1;
-    return std::size_t(std::find_if(boxes.begin() + 2, boxes.end(), endsProduct) - boxes.begin());
+    return countToEndOfProduct(boxes);
 }
 
 ExprRef ReadNotation(ExprObject const* boxes)

@@ -234,6 +234,11 @@ bool MaximaKernel::isFunction(std::string const& name)
     return known && known->length() > 0;
 }
 
+bool MaximaKernel::isCalled(ExprObject const* name) const
+{
+    return IsNameInMaxima(name);
+}
+
 // Null when maxima has ended. What it prints meanwhile shows as it comes, line by line.
 ExprRef MaximaKernel::nextAnswer(std::function<void()> const& waitALittle)
 {

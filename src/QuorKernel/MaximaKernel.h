@@ -16,6 +16,7 @@ public:
     ExprRef ask(std::string_view request, std::vector<std::string> const& texts);
     void tell(std::string_view request, std::string const& text);
     bool isFunction(std::string const& name);
+    bool isCalled(ExprObject const* name) const override;
     // Where it looks for files, and writes them.
     void goTo(std::string const& path);
 

@@ -44,8 +44,7 @@ struct ShownSign
     std::string_view name;
     std::u16string_view sign;
 };
-constexpr ShownSign shownSigns[] = {
-    {"%pi", u"π"}, {"%e", u"ⅇ"}, {"%i", u"ⅈ"}, {"inf", u"∞"}, {"%gamma", u"γ"}};
+constexpr ShownSign shownSigns[] = {{"%pi", u"π"}, {"%e", u"ⅇ"}, {"%i", u"ⅈ"}, {"inf", u"∞"}};
 
 using Name = MaximaForm::Name;
 constexpr struct OperatorRow
@@ -76,10 +75,11 @@ constexpr struct LineSign
 {
     char16_t sign;
     std::string_view text;
-} lineSigns[] = {{u'π', " %pi "},  {u'ⅇ', " %e "},   {u'ⅈ', " %i "}, {u'∞', " inf "}, {u'−', "-"},
-                 {u'–', "-"},      {u'·', " ⋅ "},    {u'⋅', " ⋅ "},  {u'×', " × "},   {u'÷', " ÷ "},
-                 {u'↑', " ↑ "},    {u'≤', "<="},     {u'≥', ">="},   {u'≠', "#"},     {u'√', " sqrt "},
-                 {u'\u00A0', " "}, {u'\u202F', " "}, {u'\r', "\n"}};
+} lineSigns[] = {{u'π', " %pi "}, {u'ⅇ', " %e "}, {u'ⅈ', " %i "},  {u'∞', " inf "},  {u'−', "-"},
+                 {u'–', "-"},     {u'·', " ⋅ "},  {u'⋅', " ⋅ "},   {u'×', " × "},    {u'÷', " ÷ "},
+                 {u'↑', " ↑ "},   {u'≤', "<="},   {u'≥', ">="},    {u'≠', "#"},      {u'√', " sqrt "},
+                 {u'∧', " and "}, {u'∨', " or "}, {u'¬', " not "}, {u'\u00A0', " "}, {u'\u202F', " "},
+                 {u'\r', "\n"}};
 constexpr std::u16string_view raisedDigits = u"⁰¹²³⁴⁵⁶⁷⁸⁹⁻";
 
 constexpr MaximaForm formOfCall = {Name::Head, "(", ",", u",", ")", nullptr};

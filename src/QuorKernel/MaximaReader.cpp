@@ -34,11 +34,15 @@ bool isInName(char16_t c)
            (c >= u'\u00C0' && c <= u'\u024F' && c != u'×' && c != u'÷');
 }
 
-bool isName(ExprObject const* box)
+}
+
+bool IsNameInMaxima(ExprObject const* box)
 {
     const std::u16string text = textOf(box);
     return !text.empty() && isInName(text[0]) && text != u"π" && text != u"%";
 }
+
+namespace {
 
 ExprRef operand(ExprRef const& meaning)
 {
@@ -101,7 +105,7 @@ private:
         if (isToken(box, u"\uF528") || isToken(box, u"\uF527"))
             throw SyntaxFault{0, "A place is still empty."};
         if (box->isString())
-            return isName(box.get()) ? operand(MaximaName(box->text())) : numberOf(box);
+            return IsNameInMaxima(box.get()) ? operand(MaximaName(box->text())) : numberOf(box);
         if (box->isAtom() || box->isRule() || box->hasHead("InterpretationBox") || box->hasHead("TagBox"))
             return box;
         if (box->isCallOf("UnderscriptBox", 2) && textOf(box->part(1)) == u"lim")
@@ -230,7 +234,7 @@ private:
         ExprObject const* base = box.get();
         while (base->isCallOf("SuperscriptBox", 2) || base->isCallOf("SubscriptBox", 2))
             base = base->part(1);
-        return isName(base) ? base->text() : nullptr;
+        return IsNameInMaxima(base) ? base->text() : nullptr;
     }
 
     static ExprRef withMark(ExprRef const& box, std::string const& mark)
@@ -242,9 +246,9 @@ private:
     // x and x₁, which a bracket behind it calls.
     ExprRef headOf(ExprRef const& box) const
     {
-        if (isName(box.get()) || textOf(box.get()).starts_with(u'\''))
+        if (IsNameInMaxima(box.get()) || textOf(box.get()).starts_with(u'\''))
             return MaximaName(box->text());
-        if (!box->isCallOf("SubscriptBox", 2) || !isName(box->part(1)))
+        if (!box->isCallOf("SubscriptBox", 2) || !IsNameInMaxima(box->part(1)))
             return nullptr;
         std::vector<ExprRef> pieces, parts = {MaximaName(box->part(1)->text())};
         addPieces(box->part(2), pieces);
@@ -305,7 +309,7 @@ private:
     {
         ExprRef const& box = pieces[0];
         if (pieces.size() < 2 || !isToken(pieces[1], u"(") || !box->isCallOf("SuperscriptBox", 2) ||
-            !isName(box->part(1)) || !isFunction(box->part(1)->text()))
+            !IsNameInMaxima(box->part(1)) || !isFunction(box->part(1)->text()))
             return 0;
         const std::size_t end = closing(pieces, 1);
         const std::string name = box->part(1)->text();

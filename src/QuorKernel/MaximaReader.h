@@ -9,6 +9,7 @@
 
 // A name right before a bracket is called, as in maxima's lines, and sin² where `isFunction` knows the name.
 using IsMaximaFunction = std::function<bool(std::string const& name)>;
+bool IsNameInMaxima(ExprObject const* box);
 // Both throw a SyntaxFault.
 ExprRef ReadMaximaFormula(ExprObject const* boxes, IsMaximaFunction const& isFunction);
 // As it is read among the text around it: brackets that it opens or closes can have their partners there, and

@@ -285,7 +285,8 @@ std::string randomFormula(std::mt19937& random, int depth)
 {
     const auto choose = [&](int count) { return int(random() % unsigned(count)); };
     if (depth == 0 || choose(5) == 0)
-        return std::vector<std::string>{"x", "y", "2", "3", "7", "1/2", "Pi", "a"}[std::size_t(choose(8))];
+        return std::vector<std::string>{
+            "x", "y", "2", "3", "7", "1/2", "Pi", "a", "N", "beta"}[std::size_t(choose(10))];
     const std::string a = randomFormula(random, depth - 1), b = randomFormula(random, depth - 1);
     switch (choose(9)) {
     case 0:
@@ -323,7 +324,7 @@ TEST(Results, KeepTheirValueAlsoInTheNextInput)
             continue;
         const std::string shown = formula + "\n  " + answer.boxes->debugPrint();
         EXPECT_TRUE(isSameEverywhere(answer.value.get(), student.read(formula).get())) << shown;
-        const Answer again = student.answerToBoxes(answer.boxes);
+        const Answer again = student.answerToBoxes(test::asSent(answer.boxes.get()));
         EXPECT_TRUE(again.value && isSameEverywhere(again.value.get(), answer.value.get()))
             << shown << "\n  " << again.messages;
     }

@@ -1,9 +1,13 @@
 #include "FormulaValues.h"
 
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+
 #include <cmath>
 #include <functional>
 #include <limits>
 #include <numbers>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -174,6 +178,29 @@ void addVariables(ExprObject const* formula, std::set<std::string>& variables)
         variables.insert(isIndexed ? formula->debugPrint() : formula->text());
     for (int i = 1; !formula->isAtom() && !isIndexed && i <= formula->length(); ++i)
         addVariables(formula->part(i), variables);
+}
+
+ExprRef asSent(ExprObject const* boxes)
+{
+    if (boxes->isAtom())
+        return boxes;
+    ExprObject const* const call = boxes->isCallOf("SuperscriptBox", 2) ? boxes->part(1) : nullptr;
+    if (call && call->isCallOf("RowBox", 1) && call->part(1)->isListOf(4) && call->part(1, 2)->isString() &&
+        std::string_view(call->part(1)->text(2)) == "(") {
+        std::vector<ExprRef> bracket = ArgumentsOf(call->part(1));
+        const ExprRef name = asSent(bracket[0].get());
+        bracket.erase(bracket.begin());
+        const ExprRef raised =
+            ExprReplacePart(boxes, 1, MakeFunctionExpr("RowBox", MakeListExpr(std::span(bracket))));
+        return MakeFunctionExpr("RowBox", MakeListExpr(name, asSent(raised.get())));
+    }
+    if (!boxes->isList())
+        return ExprMapParts(boxes, asSent);
+    std::vector<ExprRef> parts;
+    for (ExprRef const& part : ArgumentsOf(boxes))
+        if (!part->isString() || std::string_view(part->text()) != " ")
+            parts.push_back(asSent(part.get()));
+    return MakeListExpr(std::span(parts));
 }
 
 bool areNear(Complex a, Complex b, double tolerance)

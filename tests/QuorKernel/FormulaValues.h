@@ -24,6 +24,9 @@ struct KnownFunction
 Complex valueAt(ExprObject const* formula, Point const& point, KnownFunction const* known = nullptr);
 Complex derivativeAt(ExprObject const* formula, std::string const& variable, int order, Point const& point);
 void addVariables(ExprObject const* formula, std::set<std::string>& variables);
+// What the program sends of a result that was copied into an input, among other things: without blanks, and
+// with sin(x)² as the name beside a raised bracket.
+ExprRef asSent(ExprObject const* boxes);
 bool areNear(Complex a, Complex b, double tolerance = 1e-6);
 
 }

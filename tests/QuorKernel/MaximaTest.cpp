@@ -1,3 +1,4 @@
+#include "FormulaValues.h"
 #include "KernelProcess.h"
 
 #include "Expressions/BuiltinSymbols.h"
@@ -95,7 +96,8 @@ TEST_F(MaximaSession, ResultsKeepTheirValueInTheNextInput)
         if (!boxes) // 1/0
             continue;
         ASSERT_TRUE(boxesOf(MakeFunctionExpr(
-            "EnterExpressionPacket", MakeFunctionExpr("MakeExpression", boxes, Symbol::StandardForm))))
+            "EnterExpressionPacket",
+            MakeFunctionExpr("MakeExpression", test::asSent(boxes.get()), Symbol::StandardForm))))
             << formula << '\n'
             << boxes->debugPrint();
         const std::string difference = answerTo(
@@ -111,13 +113,14 @@ TEST_F(MaximaSession, WhatIsLeftAsItIsCanBeTypedAgain)
 {
     for (char const* const formula :
          {"integrate(h(x), x) + 1", "2*integrate(h(x) + 1, x, 0, 3)", "y*sum(1/k^2 + k!, k, 1, n)",
-          "limit(h(x)*x, x, 3)", "'diff(y, x)", "'diff(y, x, 2) + y", "diff(h(x), x, 2)^2",
-          "product(h(k), k, 1, n)/2"}) {
+          "limit(h(x)*x, x, 3)", "'diff(y, x)", "diff(h(x) + y, x)*y", "limit(h(x) + y, x, 3)", "(y!)!",
+          "%gamma*(y + 1)", "'diff(y, x, 2) + y", "diff(h(x), x, 2)^2", "product(h(k), k, 1, n)/2"}) {
         const ExprRef boxes =
             boxesOf(MakeFunctionExpr("EnterTextPacket", MakeStringExpr("a: " + std::string(formula))));
         ASSERT_TRUE(boxes) << formula;
-        boxesOf(MakeFunctionExpr("EnterExpressionPacket",
-                                 MakeFunctionExpr("MakeExpression", boxes, Symbol::StandardForm)));
+        boxesOf(MakeFunctionExpr(
+            "EnterExpressionPacket",
+            MakeFunctionExpr("MakeExpression", test::asSent(boxes.get()), Symbol::StandardForm)));
         const std::string difference = answerTo("ratsimp(a - %)");
         EXPECT_NE(difference.find("BoxData[\"0\""), difference.npos) << formula << '\n'
                                                                      << boxes->debugPrint() << '\n'
