@@ -427,7 +427,8 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     return MakeFunctionExpr(call->head(), std::span(arguments));
 }
 
-// A window with a button for each answer. Null when there is nobody who could press one.
+// A window with a button for each answer. Null when there is nobody who could press one. Who closes it wants
+// no result.
 ExprRef Algebra::answerOfUser(ExprObject const* question)
 {
     Kernel& kernel = Kernel::running();
@@ -455,20 +456,26 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
                 ParseStringToExpr("WindowFrame -> \"ModelessDialog\""),
                 ParseStringToExpr("WindowFrameElements -> {}"), ParseStringToExpr("WindowElements -> {}"),
                 ParseStringToExpr("WindowToolbars -> {}"), ParseStringToExpr("WindowSize -> {420, 110}"),
-                ParseStringToExpr("ShowCellBracket -> False"), ParseStringToExpr("Saveable -> False")))});
+                ParseStringToExpr("ShowCellBracket -> False"), ParseStringToExpr("Saveable -> False"),
+                ParseStringToExpr("Editable -> False"),
+                ParseStringToExpr("NotebookEventActions -> {\"WindowClose\" :> Algebra`Choose[0], "
+                                  "PassEventsDown -> True}")))});
     if (!window->hasHead("NotebookObject"))
         return nullptr;
     const auto close = [&] {
-        kernel.ask("CallPacket", {MakeFunctionExpr("FrontEnd`NotebookClose", window)});
+        kernel.ask("CallPacket", {MakeFunctionExpr("FrontEnd`NotebookClose", window,
+                                                   ParseStringToExpr("ClosingEvent -> \"Answered\""))});
     };
-    chosen = 0;
+    chosen = -1;
     try {
-        while (chosen < 1 || chosen > question->length())
+        while (chosen < 0 || chosen > question->length())
             kernel.runDialog();
     } catch (AbortSignal) {
         close();
         throw;
     }
+    if (chosen == 0)
+        throw AbortSignal();
     close();
     return question->part(chosen);
 }

@@ -164,9 +164,8 @@ struct BoxPieces
     // A bracket would call the name before it, were the product typed.
     Piece timesSign(Piece const& left, Piece const& right) const
     {
-        return beginsWithBracket(right.get()) && endsWithFunction(left.get())
-                   ? MakeStringExprFromUnicode(u"⋅")
-                   : MakeStringExpr(" ");
+        const bool looksLikeCall = beginsWithBracket(right.get()) && endsWithFunction(left.get());
+        return token(looksLikeCall ? "*" : " ");
     }
     static constexpr bool areSidesApart = true;
     static constexpr bool marksPrecision = true;
