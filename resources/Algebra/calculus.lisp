@@ -59,13 +59,17 @@
 (defun real-form (e)
   (if (involves e '$%i) (let ((real (attempted '$realpart e))) (or (and real (simplest real)) e)) e))
 
+; Not all functions of maxima's have a name here.
+(defun can-be-shown (e)
+  (let ((is-shown nil)) (catch 'refused (from-maxima e) (setq is-shown t)) is-shown))
+
 ; The first one whose derivative has the right values, at positive and negative points.
 (defun known-antiderivative (f x)
   (let ((*is-generic* t) (best nil))
     (flet ((look (f way)
              (unless best
                (let ((found (attempt (funcall way f))))
-                 (when (and found (not (has-noun found '%integrate)))
+                 (when (and found (not (has-noun found '%integrate)) (can-be-shown found))
                    (dolist (candidate (list found (real-form found)))
                      (when (and (not best) (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate)))
                    (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
@@ -127,7 +131,7 @@
     (let ((*is-generic* t))
       (dolist (candidate (integral-candidates f x from to))
         (let* ((value (funcall candidate)) (at (and value (not (has-noun value '%integrate '%limit '%at)) (number-at value))))
-          (when (and at number (is-near at number (if is-sure 1d-8 1d-4)))
+          (when (and at number (is-near at number (if is-sure 1d-8 1d-4)) (can-be-shown value))
             (return-from integral-of-numbers (simplest value))))))
     (unless is-sure (refuse "unsure"))
     (note "decimals")
@@ -340,12 +344,13 @@
                         (if (or (alike1 left right) (are-same left right)) right (refuse "nolimit")))))))))
 
 (defun place-beside (at side h) (let ((p (real-at at))) (and p (+ p (* side h)))))
+; Where it has no number, as where that is too large for one, it may still be defined.
 (defun is-defined-beside (f x at side)
   (let ((is-there nil))
     (at-points (remove x (variables-in f)) 3
       (lambda ()
         (let ((p (place-beside at side 1d-3)))
-          (when (and p (with-value (x p) (real-at f))) (setq is-there t))))
+          (when (and p (with-value (x p) (or (real-at f) (null (number-at f))))) (setq is-there t))))
       t)
     is-there))
 
