@@ -17,6 +17,7 @@
 #include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -190,6 +191,17 @@ TEST(Processes, ErrorsAreReported)
     EXPECT_TRUE(IsProcessAlive(process));
     ::kill(process, SIGKILL);
     EXPECT_EQ(messages.texts.size(), 1u);
+}
+
+TEST(Processes, WhoLooksInEachIdlePassSeesTheEndOfASilentCommand)
+{
+    test::PlainMainLoop loop;
+    const int process = RunShellCommand("exec 2>&-; exec sleep 0.2");
+    int seen = 0;
+    EXPECT_TRUE(loop.runUntil([&] {
+        const bool isNewPass = std::exchange(seen, loop.idlePassesRequested) != loop.idlePassesRequested;
+        return isNewPass && !IsProcessAlive(process);
+    }));
 }
 
 TEST(Processes, ErrorsBehindADialogWaitWithoutIdlePasses)

@@ -15,8 +15,10 @@
 #include <map>
 #include <poll.h>
 #include <spawn.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -45,6 +47,8 @@ struct RunningCommand
     bool hasSession;
     bool passesOn; // what it writes, instead of having it reported
     std::unique_ptr<MainLoop::Watcher> watcher;
+    Descriptor end; // readable once the process has ended, which may be long after its errors have
+    std::unique_ptr<MainLoop::Watcher> endWatcher;
     std::string unreported; // the beginning of what it wrote since the last report
     bool hasEnded = false;
 };
@@ -150,11 +154,18 @@ void watchErrors(pid_t process, Descriptor errors, Descriptor input, bool hasSes
     ::fcntl(errors.get(), F_SETFL, O_NONBLOCK);
     auto command =
         std::make_unique<RunningCommand>(process, std::move(errors), std::move(input), hasSession, passesOn);
-    if (MainLoop* const loop = GetMainLoop())
+    if (MainLoop* const loop = GetMainLoop()) {
         command->watcher = loop->watch(command->errors.get(), [loop, command = command.get()] {
             loop->requestIdlePass();
             readErrors(*command);
         });
+        command->end = Descriptor(int(::syscall(SYS_pidfd_open, process, 0)));
+        if (command->end)
+            command->endWatcher = loop->watch(command->end.get(), [loop, command = command.get()] {
+                loop->requestIdlePass();
+                command->endWatcher.reset();
+            });
+    }
     runningCommands().add(std::move(command));
 }
 
