@@ -130,6 +130,16 @@
           do (mfuncall '$infix sign left right)
              (dolist (property '(grind lbp rbp)) (let ((value (get other property))) (when value (setf (get own property) value)))))))
 
+; A name without an ending means a package, and so does what a package loads. Files beside the notebook can have the same
+; names, whoever has put them there, and are looked for afterwards.
+(defvar *looks-beside* t)
+(defun means-package (name)
+  (or (not (find #\. (string name))) (and $load_pathname (eql (search *maxima-sharedir* (string $load_pathname)) 0))))
+(let ((exists #'file-exists-p) (search #'$file_search))
+  (defun file-exists-p (file) (and (or *looks-beside* (eql (search "/" file) 0)) (funcall exists file)))
+  (defun $file_search (name &optional paths)
+    (or (and (means-package name) (let ((*looks-beside* nil)) (funcall search name paths))) (funcall search name paths))))
+
 ; Plots become files, one for each statement, which the kernel shows.
 (defvar *pictures* nil "How their names begin.")
 (defvar *picture* nil)
@@ -166,6 +176,11 @@
   (if (peek-char nil stream nil nil) (mread stream nil) nil))
 
 (defun statement-in (text) (caddr (next-statement (make-string-input-stream (concatenate 'string text ";")))))
+; Maxima evaluates what stands behind '' while it reads. Who only wants to see a formula runs nothing.
+(defvar *only-reads* nil)
+(let ((read-value (get '|$''| 'nud)))
+  (setf (get '|$''| 'nud)
+        (lambda (operator) (if *only-reads* (error "Its value is not known.") (funcall read-value operator)))))
 (defmacro silently (&body body) `(let ((*standard-output* (make-broadcast-stream))) ,@body))
 
 (defun error-text () (string-trim '(#\space #\newline) (with-output-to-string (*standard-output*) ($errormsg))))
@@ -291,7 +306,7 @@
                           (write-char #\space *answers*))))))
       (:|Formula|
        (let ((formula nil))
-         (fault-in (lambda () (silently (setq formula (formula-text (statement-in (car given)))))))
+         (fault-in (lambda () (silently (setq formula (formula-text (let ((*only-reads* t)) (statement-in (car given))))))))
          (if formula (answer-with "Formula" (lambda () (princ formula *answers*))) (answer-with "Formula"))))
       (:|Names| (answer-with-texts "Names" (completions (car given))))
       (:|Functions| (answer-with-texts "Functions" (remove-if-not 'is-function given)))

@@ -1,6 +1,7 @@
 #include "Files/SaveNotebook.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Cells/CellCode.h"
 #include "Cells/Pictures/PictureContent.h"
 #include "Editing/Undo.h"
 #include "Export/ExportForms.h"
@@ -19,6 +20,7 @@
 #include "Files/Packages/WritePackage.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TextFiles.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/ProgramState.h"
@@ -332,6 +334,14 @@ bool SaveNotebookUnlessOthersWrote(LiveRef<Notebook> notebook)
 bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)
 {
     return save(notebook, path, false);
+}
+
+bool CopyNotebookFile(std::string const& path, std::string const& target)
+{
+    const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+    return ReadNotebookFile(*notebook, path) &&
+           (IsFromElsewhere(*notebook) && HoldsCode(*notebook) ? SaveNotebookCopy(*notebook, target)
+                                                               : CopyFile(path, target));
 }
 
 bool SaveForOthers(std::string const& path, std::string text)

@@ -79,6 +79,10 @@ void MaximaProcess::start()
         ::dup2(outputWrite.get(), STDOUT_FILENO);
         ::dup2(outputWrite.get(), STDERR_FILENO);
         ::close_range(3, ~0U, 0);
+        // It runs maxima-init.mac where it starts, whoever has left that there.
+        char const* const home = std::getenv("HOME");
+        if ((!home || ::chdir(home) != 0) && ::chdir("/") != 0)
+            ::_exit(127);
         if (isSaved) {
             ::setenv("GCL_MEM_MULTIPLE", "0.2", false); // of all memory, as maxima itself takes
             ::execl(saved.c_str(), saved.c_str(), nullptr);

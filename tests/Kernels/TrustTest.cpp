@@ -30,6 +30,7 @@
 #include "Foundation/ProgramState.h"
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/Output/MessagesWindow.h"
+#include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/InitializationCells.h"
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ClipboardCommands.h"
@@ -431,6 +432,25 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
         std::filesystem::create_symlink(downloads + target, link);
         EXPECT_FALSE(IsInTrustedPlace(link + opened)) << target;
     }
+}
+
+TEST_F(TrustInDocuments, IsNotGivenByAKernelThatInstallsTheFile)
+{
+    const std::string home = std::getenv("HOME"),
+                      palettes = GetStartupDirectories().userBase + "/SystemFiles/FrontEnd/Palettes";
+    std::filesystem::create_directories(palettes);
+    for (std::string const& folder : {home, downloads}) {
+        const std::string path = folder + "/letters.nb";
+        std::ofstream(path)
+            << R"(Notebook[{Cell[BoxData[ButtonBox["a", ButtonFunction :> Run[1]]], "Output"]}])";
+        ServeOwnPacket({}, {},
+                       ParseStringToExpr("FrontEnd`Install[\"Palette\", \"" + path +
+                                         "\", \"~~userbase\", \"Letters\"]"));
+        const LiveOwner<Notebook> installed = test::makeNotebook("");
+        ASSERT_TRUE(ReadNotebookFile(*installed, palettes + "/Letters.nb")) << path;
+        EXPECT_EQ(IsTrusted(*installed), folder == home) << path;
+    }
+    std::filesystem::remove(palettes + "/Letters.nb");
 }
 
 // The file can change on the disk while the user reads the question.

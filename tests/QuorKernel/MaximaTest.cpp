@@ -7,6 +7,7 @@
 #include "Support/Fixtures.h"
 
 #include <cstdlib>
+#include <filesystem>
 #include <random>
 
 // Maxima's own language, with maxima itself behind it.
@@ -178,6 +179,34 @@ TEST_F(MaximaSession, FindsAndWritesFilesBesideTheNotebook)
     answerTo("load(\"own.mac\")$");
     answerTo("stringout(\"mine.mac\", functions)$");
     EXPECT_NE(test::readFile(folder / "mine.mac").find("square(x):=x^2"), std::string::npos);
+}
+
+// Somebody has sent a folder with files that have the names of maxima's own.
+TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
+{
+    const test::TemporaryDirectory folder;
+    const std::string trace = folder.path() + "/trace";
+    for (char const* const name : {"maxima-init.lisp", "simplify_sum", "operatingsystem.lisp"})
+        folder.write(name, "(maxima::$system \"touch " + trace + "\")\n");
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    const test::KernelProcess startedThere{"-maxima"};
+    std::filesystem::current_path(before);
+    startedThere.receiveUntil("InputNamePacket");
+    startedThere.send("EnterTextPacket[\"1+1\"]");
+    startedThere.receiveUntil("InputNamePacket");
+    EXPECT_FALSE(std::filesystem::exists(trace)) << "when it starts";
+
+    kernel.send("EvaluatePacket[FE`SetEvaluationNotebookFileName[\"" + folder.path() + "/a.nb\"]]");
+    kernel.receiveUntil("ReturnPacket");
+    expectAnswer("load(simplify_sum)", "solve_rec");
+    expectAnswer("load(operatingsystem)", "contrib");
+    EXPECT_FALSE(std::filesystem::exists(trace)) << "in place of a package";
+
+    const std::string text = R"(''system(\"touch )" + trace + R"(\"))";
+    kernel.send("EvaluatePacket[BoxForm`ConvertForm[\"" + text + "\", InputForm, StandardForm, \"Output\"]]");
+    kernel.receiveUntil("ReturnPacket");
+    EXPECT_FALSE(std::filesystem::exists(trace)) << "when a formula takes another form";
 }
 
 TEST_F(MaximaSession, ItsPlotsComeAsPictures)

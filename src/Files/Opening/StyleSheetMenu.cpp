@@ -169,15 +169,6 @@ std::vector<std::string> withSheetsBeside(std::string const& path)
     return files;
 }
 
-// Code that others have written into it stays marked as theirs.
-bool copySheet(std::string const& path, std::string const& target)
-{
-    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
-    return ReadNotebookFile(*sheet, path) &&
-           (IsFromElsewhere(*sheet) && HoldsCode(*sheet) ? SaveNotebookCopy(*sheet, target)
-                                                         : CopyFile(path, target));
-}
-
 // Beside the user's others. It keeps the name by which notebooks ask for it, unless another one is to stay;
 // so do sheets that ask for one below them. Empty when the user gives up, or after a message when it can't
 // stand there.
@@ -198,7 +189,7 @@ std::string install(std::string const& path, bool isBelow, DesktopWindow* window
             name = nameThatIsFree(name);
     }
     const std::string target = AppendPathComponent(folder, name);
-    if (MakeDirectories(folder) && copySheet(path, target))
+    if (MakeDirectories(folder) && CopyNotebookFile(path, target))
         return name;
     ReportError(TextResource::cannotCreateFile, target);
     return {};

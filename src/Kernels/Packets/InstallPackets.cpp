@@ -122,7 +122,7 @@ void install(PacketCall& call)
         checkNotebook(*source.notebook, type.kind);
         if (!SaveNotebookCopy(source.notebook, target))
             refuse(TextResource::cannotCreateFile, target);
-    } else if (!CopyFile(source.path, target))
+    } else if (!(target.ends_with(".nb") ? CopyNotebookFile : CopyFile)(source.path, target))
         refuse(TextResource::cannotCreateFile, target);
     InvalidateMenus(MenuRefresh::Windows); // palettes stand in a menu
 }
