@@ -5,7 +5,10 @@
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 
+#include <chrono>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <random>
 
 // Maxima's own language, with maxima itself behind it.
@@ -175,6 +178,22 @@ TEST_F(MaximaSession, FindsAndWritesFilesBesideTheNotebook)
     answerTo("load(\"own.mac\")$");
     answerTo("stringout(\"mine.mac\", functions)$");
     EXPECT_NE(test::readFile(folder / "mine.mac").find("square(x):=x^2"), std::string::npos);
+}
+
+TEST_F(MaximaSession, CompilesAgainWhatWasLeftUnfinished)
+{
+    namespace files = std::filesystem;
+    const files::path folder = test::programPath("maxima-packages") + "/tried";
+    files::create_directories(folder);
+    for (char const* const name : {"half.o", "half.data", "whole.o"}) {
+        std::ofstream(folder / name) << "code";
+        files::last_write_time(folder / name, files::file_time_type::clock::now() - std::chrono::minutes(5));
+    }
+    test::KernelProcess next{"-maxima"};
+    next.receiveUntil("InputNamePacket");
+    EXPECT_FALSE(files::exists(folder / "half.o"));
+    EXPECT_TRUE(files::exists(folder / "whole.o"));
+    files::remove_all(folder);
 }
 
 TEST_F(MaximaSession, ItsPlotsComeAsPictures)
