@@ -35,7 +35,7 @@ struct AlgebraFunction
 {
     std::string_view name;
     Unknowns unknowns = Unknowns::None;
-    bool hasData = false; // first, where letters have their values
+    int dataCount = 0; // lists of measured values come first, where letters have their values
 };
 constexpr AlgebraFunction functions[] = {
     {"Abs"},
@@ -68,13 +68,13 @@ constexpr AlgebraFunction functions[] = {
     {"Collect", Unknowns::First},
     {"ComplexExpand"},
     {"Conjugate"},
-    {"Correlation"},
+    {"Correlation", Unknowns::None, 2},
     {"Cos"},
     {"CosIntegral"},
     {"Cosh"},
     {"Cot"},
     {"Coth"},
-    {"Covariance"},
+    {"Covariance", Unknowns::None, 2},
     {"Cross"},
     {"Csc"},
     {"Csch"},
@@ -108,9 +108,9 @@ constexpr AlgebraFunction functions[] = {
     {"Factorial"},
     {"FactorialPower"},
     {"Fibonacci"},
-    {"FindFit", Unknowns::All, true},
+    {"FindFit", Unknowns::All, 1},
     {"FindRoot", Unknowns::First},
-    {"Fit", Unknowns::Last, true},
+    {"Fit", Unknowns::Last, 1},
     {"Floor"},
     {"FresnelC"},
     {"FresnelS"},
@@ -146,7 +146,7 @@ constexpr AlgebraFunction functions[] = {
     {"Max"},
     {"Maximize", Unknowns::All},
     {"Mean"},
-    {"Median"},
+    {"Median", Unknowns::None, 1},
     {"Min"},
     {"Minimize", Unknowns::All},
     {"Mod"},
@@ -183,7 +183,7 @@ constexpr AlgebraFunction functions[] = {
     {"Sinh"},
     {"Solve", Unknowns::All},
     {"Sqrt"},
-    {"StandardDeviation"},
+    {"StandardDeviation", Unknowns::None, 1},
     {"Sum", Unknowns::First},
     {"Surd"},
     {"Tan"},
@@ -197,7 +197,7 @@ constexpr AlgebraFunction functions[] = {
     {"TrigReduce"},
     {"Unequal"},
     {"UnitStep"},
-    {"Variance"},
+    {"Variance", Unknowns::None, 1},
     {"Zeta"},
 };
 static_assert(std::ranges::is_sorted(functions, {}, &AlgebraFunction::name));
@@ -414,9 +414,12 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     std::vector<ExprRef> arguments = ArgumentsOf(call);
     if (unknowns == Unknowns::All)
         arguments = withSystem(std::move(arguments));
-    if (function && function->hasData && !arguments.empty()) {
+    if (function && function->dataCount > 0 && int(arguments.size()) >= function->dataCount) {
         const Temporarily closed(Kernel::running().values.open, {});
-        arguments[0] = EvaluateInFrontEnd(arguments[0].get(), data);
+        const std::span measured(arguments.begin(), std::size_t(function->dataCount));
+        for (ExprRef& list : measured)
+            list = EvaluateInFrontEnd(list.get(), data);
+        KeepMeasuredValues(measured);
     }
     OpenSymbols open(Kernel::running().values.open);
     const std::size_t first = unknowns == Unknowns::Last && arguments.size() > 1 ? arguments.size() - 1 : 1;

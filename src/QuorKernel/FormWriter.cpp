@@ -204,9 +204,6 @@ struct BoxPieces
             return box;
         if (expression->isCallOf("Abs", 1))
             return meaning(row({token("|"), MakeBoxes(expression->part(1)), token("|")}), expression);
-        if (expression->isCallOf("PlusMinus", 2))
-            return row({MakeBoxes(expression->part(1)), MakeStringExprFromUnicode(u"\u00B1"),
-                        MakeBoxes(expression->part(2))});
         if (expression->hasHead("Piecewise") && expression->length() > 0 &&
             std::ranges::all_of(ArgumentsOf(expression->part(1)),
                                 [](ExprRef const& row) { return row->isListOf(2); }))
@@ -301,6 +298,8 @@ private:
                 return writePower(expression, needed);
             if (Pieces::writesAsBooks && expression->isCallOf(Symbol::Equal, 2))
                 return enclose(writeEquation(expression), precedenceOf("=="), needed);
+            if (Pieces::writesAsBooks && expression->isCallOf("PlusMinus", 2))
+                return enclose(writeWithError(expression), precedenceOf("+"), needed);
             for (OperatorForm const& form : infixForms)
                 if (expression->isCallOf(form.head))
                     return enclose(writeInfix(expression, form), precedenceOf(form.token), needed);
@@ -417,6 +416,13 @@ private:
             pieces.push_back(write(expression->part(i), info->precedence + !maySame));
         }
         return this->row(std::move(pieces));
+    }
+
+    Piece writeWithError(ExprObject const* measured)
+    {
+        const int tight = precedenceOf("+") + 1;
+        return this->row({write(measured->part(1), measured->part(1)->isNumber() ? insideBrackets : tight),
+                          this->separator(UnicodeToLinkText(u"\u00B1")), write(measured->part(2), tight)});
     }
 
     Piece writeSum(ExprObject const* sum)

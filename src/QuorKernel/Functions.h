@@ -62,7 +62,11 @@ struct ReturnSignal
 // The names above columns of measured values, and an empty field among them.
 bool IsHeading(ExprObject const* row);
 bool IsGap(ExprRef const& value);
+bool IsRowWithGap(ExprRef const& row);
 // How many names stand above the values of a column, or the rows of a table. A list of names alone has none.
 int HeadingCount(ExprObject const* list);
 // Without the names and the empty fields.
 std::vector<ExprRef> MeasuredValues(ExprObject const* list);
+// The same for tables and for columns side by side, in place: a row with an empty field goes, and values have
+// no errors any more.
+void KeepMeasuredValues(std::span<ExprRef> columns);

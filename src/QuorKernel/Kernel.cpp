@@ -133,9 +133,12 @@ void Kernel::print(std::string const& linkText)
 void Kernel::report(char const* symbol, char const* tag, std::string const& text)
 {
     ++reports;
-    debugger.messageSent(std::string(symbol) + "::" + tag);
+    const std::string name = std::string(symbol) + "::" + tag;
+    debugger.messageSent(name);
+    if (isEvaluating && !said.insert(name + ": " + text).second)
+        return;
     send("MessagePacket", {MakeSymbolExpr(symbol), MakeStringExpr(tag)});
-    send("TextPacket", {MakeStringExpr(std::string(symbol) + "::" + tag + ": " + text)});
+    send("TextPacket", {MakeStringExpr(name + ": " + text)});
 }
 
 void Kernel::sendPrompt()
@@ -375,8 +378,10 @@ ExprRef Kernel::evaluate(ExprObject const* expression)
 
 ExprRef Kernel::carryOut(std::function<ExprRef()> const& work)
 {
-    if (!isEvaluating)
+    if (!isEvaluating) {
         isInterrupted = isAborted = isUrgentAborted = false; // what came in between means nothing
+        said.clear();
+    }
     const Temporarily running(isEvaluating, true);
     try {
         return work();

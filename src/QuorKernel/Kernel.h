@@ -144,7 +144,8 @@ private:
     bool isInterrupted = false, isAborted = false;
     bool isUrgentAborted = false; // what is evaluated for the preemptive link
     unsigned steps = 0;
-    unsigned reports = 0;                  // made so far
+    unsigned reports = 0;       // made so far
+    std::set<std::string> said; // in the evaluation that is running, where a call can be tried several times
     std::optional<unsigned> formerReports; // before the evaluation of the user that is running
     Clock::time_point lastLook;
     std::vector<TimeLimit*> limits;

@@ -365,6 +365,11 @@ bool IsGap(ExprRef const& value)
     return value->isString() && *value->text() == '\0';
 }
 
+bool IsRowWithGap(ExprRef const& row)
+{
+    return row->isList() && std::ranges::any_of(ArgumentsOf(row.get()), IsGap);
+}
+
 int HeadingCount(ExprObject const* list)
 {
     const std::vector<ExprRef> values = ArgumentsOf(list);
@@ -385,6 +390,42 @@ std::vector<ExprRef> MeasuredValues(ExprObject const* list)
     values.erase(values.begin(), values.begin() + HeadingCount(list));
     std::erase_if(values, IsGap);
     return values;
+}
+
+static ExprRef withoutErrors(ExprObject const* value)
+{
+    if (value->isCallOf("PlusMinus", 2))
+        return value->part(1);
+    return value->isList() && !value->isPackedArray() ? ExprMapParts(value, withoutErrors) : ExprRef(value);
+}
+
+void KeepMeasuredValues(std::span<ExprRef> columns)
+{
+    if (std::ranges::all_of(columns, &ExprObject::isPackedArray, &ExprRef::get))
+        return;
+    const int length = columns.front()->length();
+    const auto isOther = [length](ExprRef const& column) {
+        return !column->isList() || column->length() != length;
+    };
+    if (std::ranges::any_of(columns, isOther))
+        return;
+    std::vector<std::vector<ExprRef>> all, kept(columns.size());
+    int names = 0;
+    for (ExprRef const& column : columns) {
+        all.push_back(ArgumentsOf(column.get()));
+        names = std::max(names, HeadingCount(column.get()));
+    }
+    for (std::size_t row = std::size_t(names); row < std::size_t(length); ++row) {
+        const auto isGapThere = [row](std::vector<ExprRef> const& values) {
+            return IsGap(values[row]) || IsRowWithGap(values[row]);
+        };
+        if (std::ranges::any_of(all, isGapThere))
+            continue;
+        for (std::size_t i = 0; i < all.size(); ++i)
+            kept[i].push_back(withoutErrors(all[i][row].get()));
+    }
+    for (std::size_t i = 0; i < kept.size(); ++i)
+        columns[i] = MakeListExpr(std::span(kept[i]));
 }
 
 void RegisterListFunctions()

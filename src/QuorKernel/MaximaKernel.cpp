@@ -15,6 +15,7 @@
 #include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -22,7 +23,9 @@
 #include <random>
 #include <set>
 #include <span>
+#include <system_error>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -80,6 +83,29 @@ void chooseFolderOfPackages()
     char const* const home = std::getenv("HOME");
     if (home && std::string_view(home).find(' ') != std::string_view::npos)
         ::setenv("MAXIMA_OBJDIR", (folderOfSession() + "/maxima").c_str(), false);
+}
+
+// Who ends maxima while it compiles a package leaves half of that, beside the data that would have been
+// added. It would never be compiled again, nor could it be loaded.
+void removeUnfinishedPackages()
+{
+    namespace files = std::filesystem;
+    constexpr std::chrono::minutes longestWork{1}; // of another session
+    char const *const chosen = std::getenv("MAXIMA_OBJDIR"), *const home = std::getenv("HOME");
+    if (!chosen && !home)
+        return;
+    const files::path folder = chosen ? files::path(chosen) : files::path(home) / ".maxima";
+    std::error_code error;
+    std::vector<files::path> unfinished;
+    for (files::recursive_directory_iterator each(folder, error), end; !error && each != end;
+         each.increment(error))
+        if (each->path().extension() == ".data" &&
+            files::file_time_type::clock::now() - each->last_write_time(error) > longestWork)
+            unfinished.push_back(each->path());
+    for (files::path& package : unfinished) {
+        files::remove(package, error);
+        files::remove(package.replace_extension(".o"), error);
+    }
 }
 
 bool isKnownFunction(std::string const& name)
@@ -200,6 +226,7 @@ MaximaKernel::MaximaKernel(SYEnvironment* environment, SYLink* link) : Kernel(en
 void MaximaKernel::startAlgebra()
 {
     chooseFolderOfPackages();
+    removeUnfinishedPackages();
     maxima.start();
     tell("Pictures", pictureName());
     if (!folder.empty())

@@ -265,13 +265,13 @@ ExprRef drawList(ExprObject const* call)
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 
-// The rows of a chart, whose values stand below each other: one value is a row, too. Empty where there is
-// something else among them.
+// The rows of a chart, whose values stand below each other: one value is a row, too. The names above them are
+// none. Empty where there is something else among them.
 std::vector<std::vector<ExprRef>> readRows(char const* chart, ExprObject const* call)
 {
     const ExprRef data = Evaluate(MakeFunctionExpr("N", call->part(1)).get());
     std::vector<std::vector<ExprRef>> rows;
-    for (ExprRef const& row : ArgumentsOf(data.get())) {
+    for (ExprRef const& row : ArgumentsOf(data.get()) | std::views::drop(HeadingCount(data.get()))) {
         rows.push_back(row->isList() ? ArgumentsOf(row.get()) : std::vector{row});
         if (std::ranges::all_of(
                 rows.back(), [](ExprRef const& value) { return IsGap(value) || value->fitsMachineNumber(); }))

@@ -91,8 +91,7 @@ std::optional<std::vector<MeasuredPoint>> PointsIn(ExprObject const* series)
             points.push_back(*point);
         else if (const std::optional<MeasuredValue> height = readValue(element.get()))
             points.push_back({{double(place)}, *height});
-        else if (!IsGap(element) &&
-                 !(element->isList() && std::ranges::any_of(ArgumentsOf(element.get()), IsGap)))
+        else if (!IsGap(element) && !IsRowWithGap(element))
             return std::nullopt;
     }
     return points;

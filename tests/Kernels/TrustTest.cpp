@@ -196,11 +196,11 @@ TEST_F(TrustInDocuments, LetsTextComeWithoutItsCode)
 
     const LiveOwner<Notebook> sentence = test::makeNotebook(
         R"(Cell[TextData[{"is ", Cell[BoxData[DynamicBox[Run[1]]]], " and ", Cell[BoxData[)"
-        R"(ButtonBox["more", ButtonFunction -> Run]]]}], "Text"])");
+        R"(ButtonBox["more", ButtonFunction -> Run]]], " of ", Cell[BoxData[SubscriptBox["f", "0"]]]}], "Text"])");
     sentence->origin = foreign->origin;
     clipboard.setCells({sentence->cells.first()});
     TakeAsCharacters(clipboard, harmless);
-    EXPECT_EQ(TextOfCell(*harmless.cells().first(), TextUse::Reading), u"is  and more");
+    EXPECT_EQ(TextOfCell(*harmless.cells().first(), TextUse::Reading), u"is  and more of f_0");
 
     // Text that would become boxes in a formula stays text there, also when it holds the operators
     // themselves.

@@ -6,8 +6,10 @@
 #include "Resources/TemporaryDirectory.h"
 #include "Support/Fixtures.h"
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <random>
 
 // Maxima's own language, with maxima itself behind it.
@@ -207,6 +209,22 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     kernel.send("EvaluatePacket[BoxForm`ConvertForm[\"" + text + "\", InputForm, StandardForm, \"Output\"]]");
     kernel.receiveUntil("ReturnPacket");
     EXPECT_FALSE(std::filesystem::exists(trace)) << "when a formula takes another form";
+}
+
+TEST_F(MaximaSession, CompilesAgainWhatWasLeftUnfinished)
+{
+    namespace files = std::filesystem;
+    const files::path folder = test::programPath("maxima-packages") + "/tried";
+    files::create_directories(folder);
+    for (char const* const name : {"half.o", "half.data", "whole.o"}) {
+        std::ofstream(folder / name) << "code";
+        files::last_write_time(folder / name, files::file_time_type::clock::now() - std::chrono::minutes(5));
+    }
+    test::KernelProcess next{"-maxima"};
+    next.receiveUntil("InputNamePacket");
+    EXPECT_FALSE(files::exists(folder / "half.o"));
+    EXPECT_TRUE(files::exists(folder / "whole.o"));
+    files::remove_all(folder);
 }
 
 TEST_F(MaximaSession, ItsPlotsComeAsPictures)

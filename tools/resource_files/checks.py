@@ -8,6 +8,7 @@ from .sections import ResourceError, section_names
 MAY_BE_EMPTY = {"localLoginScript", "cellLabelPlain0"}
 PLACEHOLDER = re.compile(r"%(?:\.\d)?(l?[dfgs])")
 TEMPLATE_PLACEHOLDER = re.compile(r"`[a-z]+`")
+LONGEST_STATUS = 105  # on the one line at the bottom of a new window
 BEGINS_OPERAND = {"Prefix", "Open", "Matchfix"}
 # Rules and lines that the font layer makes itself.
 MADE_GLYPHS = {0x2500, 0x2502, 0xF3A5}
@@ -47,6 +48,8 @@ def check_messages(messages, texts):
             continue
         if not row.text and row.name not in MAY_BE_EMPTY:
             yield f"{place}: the text is empty"
+        if row.kind == "status" and len(row.text) > LONGEST_STATUS:
+            yield f"{place}: the text has {len(row.text)} characters, and {LONGEST_STATUS} fit"
         yield from check_placeholders(row, place)
 
 

@@ -34,9 +34,12 @@ std::u16string withoutSpelledBoxes(std::u16string text)
     return text;
 }
 
-// For a kernel live boxes are spelled out. People want to have what they have seen.
+// For a kernel live boxes are spelled out. People want to have what they have seen, such as x_0 in a
+// sentence.
 std::u16string charactersOf(Cell& cell)
 {
+    if (cell.type == CellType::Text && !cell.isOn(StyleOption::Evaluatable))
+        return TextOfCell(cell, TextUse::Reading);
     const std::u16string text = TextOfCell(cell, TextUse::Plain);
     const bool isSpelled = text.find(u"\\*") != text.npos;
     return isSpelled && !cell.isOn(StyleOption::Evaluatable) ? TextOfCell(cell, TextUse::Reading) : text;
