@@ -753,6 +753,10 @@ public:
         } else if (box->isCallOf("SuperscriptBox", 2) && isPrimes(box->part(2))) {
             add(box->part(1));
             add(box->part(2));
+        } else if (box->isCallOf("SuperscriptBox", 2) && mayGiveArguments(box->part(1))) {
+            add(box->part(1));
+            addToken(std::string(RaisingSign), 0);
+            addOperand(box->part(2), ReadBoxes);
         } else if (const std::vector<ExprRef> parts = QuotientBeforeDifferential(box); !parts.empty()) {
             for (ExprRef const& part : parts)
                 add(part.get());
@@ -787,6 +791,21 @@ private:
             fault.position += start;
             throw;
         }
+    }
+
+    // The (x) behind sin, f' or a name that only the text before it makes a function.
+    bool mayGiveArguments(ExprObject const* box) const
+    {
+        if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || text.empty() ||
+            !(isInWord(text.back()) || text.back() == '\''))
+            return false;
+        const std::vector<ExprRef> parts = ArgumentsOf(box->part(1));
+        const auto isBracket = [](ExprRef const& part) {
+            const std::string_view token = part->isString() ? part->text() : "";
+            return token == "(" || token == ")";
+        };
+        return parts.size() > 1 && isBracket(parts.front()) && isBracket(parts.back()) &&
+               std::none_of(parts.begin() + 1, parts.end() - 1, isBracket);
     }
 
     void addParts(std::vector<ExprRef> const& parts)

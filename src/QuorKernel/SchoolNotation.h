@@ -10,6 +10,8 @@
 
 // In the text of a row, these names stand for the boxes that are no text.
 inline constexpr std::string_view OperandPrefix = "QuorKernel`Operand`";
+// Stands between a bracket and the operand that is its exponent.
+inline constexpr std::string_view RaisingSign = "QuorKernel`Raised";
 
 // How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
 // nobody knows, or one to which the user has given a value.
@@ -20,7 +22,7 @@ std::vector<std::string> NamesAtSchool();
 std::string_view NameInBooks(std::string_view function);
 
 // Names before round brackets that are functions get square ones. Among the operands that stand for boxes,
-// functions are called, too: sin²(x).
+// functions are called, too: sin²(x). The exponent of such a call is that of its value: f(x)².
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
 // x_max and v_0 have an index, as where it is written below the line. In f[x_] and f[x_Integer] the sign
 // stands for what a function is given.
