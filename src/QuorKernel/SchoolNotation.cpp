@@ -177,7 +177,8 @@ std::string functionCalled(std::string_view name, std::string_view source, std::
     if (name.empty() || isCallableOperand(name, operands))
         return std::string(name);
     std::string function = FunctionMeantBy(name);
-    return function.empty() && isMadeFunction(name, source) ? std::string(name) : function;
+    const bool isMade = function.empty() && (isMadeFunction(name, source) || TextBefore::makesFunction(name));
+    return isMade ? std::string(name) : function;
 }
 
 // What stands behind the variable in a range: {x, 0, 1}, {x, 5}.
@@ -193,6 +194,14 @@ constexpr RangedFunction rangedFunctions[] = {{"D", 1},          {"Do", 2},     
                                               {"Product", 2},    {"Series", 2},  {"Sum", 2},
                                               {"Table", 2}};
 
+}
+
+bool TextBefore::makesFunction(std::string_view name)
+{
+    for (TextBefore const* each = innermost; each; each = each->outer)
+        if (isMadeFunction(name, each->text))
+            return true;
+    return false;
 }
 
 std::string FunctionMeantBy(std::string_view written)
