@@ -248,8 +248,9 @@ void selectDividend(Selection& selection, TemplateOperator const& structure)
     Box const* first = operandBefore(place);
     int start = first->characterOffsetInAncestor(&root);
     bool isCall = false;
-    for (int end = start; IsCodeStyle(root.resolvedStyle) && (end = endOfFunctionBefore(root, start)) < start;
-         isCall = true) {
+    const bool knowsCalls = !IsCodeStyle(root.resolvedStyle) ||
+                            GetCellStyleBool(root.resolvedStyle, StyleOption::TraditionalFunctionNotation);
+    for (int end = start; !knowsCalls && (end = endOfFunctionBefore(root, start)) < start; isCall = true) {
         first = operandBefore(end);
         start = first->characterOffsetInAncestor(&root);
     }
