@@ -722,16 +722,6 @@ bool isPrimes(ExprObject const* box)
     return box->isString() && textOfToken(box).find_first_not_of('\'') == std::string::npos;
 }
 
-// (x)², whose brackets are those of a call where a function stands before them.
-bool isRaisedBracket(ExprObject const* box)
-{
-    ExprObject const* const base = box->isCallOf("SuperscriptBox", 2) ? box->part(1) : nullptr;
-    ExprObject const* const parts = base && base->isCallOf("RowBox", 1) ? base->part(1) : nullptr;
-    return parts && parts->length() > 1 && parts->part(1)->isString() &&
-           std::string_view(parts->text(1)) == "(" && parts->part(parts->length())->isString() &&
-           std::string_view(parts->text(parts->length())) == ")";
-}
-
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
 {
@@ -763,9 +753,9 @@ public:
         } else if (box->isCallOf("SuperscriptBox", 2) && isPrimes(box->part(2))) {
             add(box->part(1));
             add(box->part(2));
-        } else if (isRaisedBracket(box) && endsWithName()) {
+        } else if (box->isCallOf("SuperscriptBox", 2) && mayGiveArguments(box->part(1))) {
             add(box->part(1));
-            addToken("^", 0);
+            addToken(std::string(RaisingSign), 0);
             addOperand(box->part(2), ReadBoxes);
         } else if (const std::vector<ExprRef> parts = QuotientBeforeDifferential(box); !parts.empty()) {
             for (ExprRef const& part : parts)
@@ -795,6 +785,7 @@ private:
         const int start = length;
         addToken(std::string(OperandPrefix) + std::to_string(operands.size()),
                  int(LinkTextToUnicode(PlainTextOfBoxes(boxes).c_str()).size()));
+        const TextBefore before(text);
         try {
             operands.push_back(read(boxes));
         } catch (SyntaxFault& fault) {
@@ -803,12 +794,19 @@ private:
         }
     }
 
-    // Or with that of a function and its primes.
-    bool endsWithName() const
+    // The (x) behind sin, f' or a name that only the text before it makes a function.
+    bool mayGiveArguments(ExprObject const* box) const
     {
-        const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
-        return !before.empty() && (std::isalpha(static_cast<unsigned char>(before[0])) || before[0] == '\'' ||
-                                   (before[0] & 0x80));
+        if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || text.empty() ||
+            !(isInWord(text.back()) || text.back() == '\''))
+            return false;
+        const std::vector<ExprRef> parts = ArgumentsOf(box->part(1));
+        const auto isBracket = [](ExprRef const& part) {
+            const std::string_view token = part->isString() ? part->text() : "";
+            return token == "(" || token == ")";
+        };
+        return parts.size() > 1 && isBracket(parts.front()) && isBracket(parts.back()) &&
+               std::none_of(parts.begin() + 1, parts.end() - 1, isBracket);
     }
 
     void addParts(std::vector<ExprRef> const& parts)

@@ -177,7 +177,8 @@ std::string functionCalled(std::string_view name, std::string_view source, std::
     if (name.empty() || isCallableOperand(name, operands))
         return std::string(name);
     std::string function = FunctionMeantBy(name);
-    return function.empty() && isMadeFunction(name, source) ? std::string(name) : function;
+    const bool isMade = function.empty() && (isMadeFunction(name, source) || TextBefore::makesFunction(name));
+    return isMade ? std::string(name) : function;
 }
 
 // What stands behind the variable in a range: {x, 0, 1}, {x, 5}.
@@ -193,6 +194,14 @@ constexpr RangedFunction rangedFunctions[] = {{"D", 1},          {"Do", 2},     
                                               {"Product", 2},    {"Series", 2},  {"Sum", 2},
                                               {"Table", 2}};
 
+}
+
+bool TextBefore::makesFunction(std::string_view name)
+{
+    for (TextBefore const* each = innermost; each; each = each->outer)
+        if (isMadeFunction(name, each->text))
+            return true;
+    return false;
 }
 
 std::string FunctionMeantBy(std::string_view written)
@@ -283,12 +292,23 @@ static std::string takePower(std::string& source)
     return power;
 }
 
+// The operand to which a bracket that ends there is raised; empty where there is none.
+static std::string_view exponentBehind(std::string_view source, std::size_t bracketEnd)
+{
+    const std::size_t sign = source.find_first_not_of(' ', bracketEnd);
+    if (sign == source.npos || !source.substr(sign).starts_with(RaisingSign))
+        return {};
+    const std::size_t start = sign + RaisingSign.size() + 1;
+    return source.substr(start, source.find(' ', start) - start);
+}
+
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
 {
     std::string result;
     struct Bracket
     {
         bool isCall;
+        std::size_t start; // in the result, with the name of a call
         std::string power; // behind it
     };
     std::vector<Bracket> open;
@@ -304,9 +324,10 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             const std::string name(nameBefore(power.empty() ? source.substr(0, at) : result,
                                               power.empty() ? at : result.size()));
             const std::string function = functionCalled(name, source, operands);
+            const std::size_t start = function.empty() ? result.size() : result.rfind(name);
             if (!function.empty())
-                result.replace(result.rfind(name), name.size(), function);
-            open.push_back({!function.empty(), std::move(power)});
+                result.replace(start, name.size(), function);
+            open.push_back({!function.empty(), start, std::move(power)});
             sign = open.back().isCall ? '[' : '(';
             if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')
                 result += "[ "; // two of them would take a part
@@ -314,8 +335,14 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
                 result += sign;
             continue;
         } else if (sign == ')' && !open.empty()) {
-            result += (open.back().isCall ? ']' : ')') + open.back().power;
+            const Bracket bracket = std::move(open.back());
             open.pop_back();
+            result += (bracket.isCall ? ']' : ')') + bracket.power;
+            if (const std::string_view exponent = exponentBehind(source, at + 1); !exponent.empty()) {
+                result.insert(bracket.start, bracket.power.empty() ? "(" : "((");
+                result += (bracket.power.empty() ? "^" : ")^") + std::string(exponent) + ')';
+                at = std::size_t(exponent.data() + exponent.size() - source.data()) - 1;
+            }
             continue;
         }
         result += sign;

@@ -10,6 +10,8 @@
 
 // In the text of a row, these names stand for the boxes that are no text.
 inline constexpr std::string_view OperandPrefix = "QuorKernel`Operand`";
+// Stands between a bracket and the operand that is its exponent.
+inline constexpr std::string_view RaisingSign = "QuorKernel`Raised";
 
 // How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
 // nobody knows, or one to which the user has given a value.
@@ -19,8 +21,26 @@ std::vector<std::string> NamesAtSchool();
 // How books write a function of the kernel; empty where they have no name for it.
 std::string_view NameInBooks(std::string_view function);
 
+// While it lives, the functions that this text makes are known in the text that is read: that of a fraction
+// below the line f(x) = ….
+class TextBefore
+{
+public:
+    explicit TextBefore(std::string_view lines) : text(lines), outer(innermost) { innermost = this; }
+    ~TextBefore() { innermost = outer; }
+    TextBefore(TextBefore const&) = delete;
+    TextBefore& operator=(TextBefore const&) = delete;
+
+    static bool makesFunction(std::string_view name);
+
+private:
+    std::string_view text;
+    TextBefore const* outer;
+    static inline TextBefore const* innermost = nullptr;
+};
+
 // Names before round brackets that are functions get square ones. Among the operands that stand for boxes,
-// functions are called, too: sin²(x).
+// functions are called, too: sin²(x). The exponent of such a call is that of its value: f(x)².
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
 // x_max and v_0 have an index, as where it is written below the line. In f[x_] and f[x_Integer] the sign
 // stands for what a function is given.

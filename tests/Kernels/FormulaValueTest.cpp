@@ -214,3 +214,30 @@ TEST(FormulaValue, StaysWhateverIsDone)
         formula.check(*formula.text, typed);
     }
 }
+
+TEST(FormulaValue, OfACallIsRaisedAndDividedWhole)
+{
+    struct
+    {
+        char const *keys, *value;
+    } const cases[] = {
+        {R"x("f(3)" Command-^ "2")x", "100"},
+        {R"x("f(1)" Command-^ "2" Right "^3")x", "64"},
+        {R"x("20/f(3)" Command-/ "2")x", "1"},
+        {R"x("5-f(3)" Command-/ "2")x", "0"},
+        {R"x("f(3)/f(1)" Command-/ "5")x", "1"},
+        {R"x("f(f(1))" Command-^ "2" Right Command-/ "5")x", "5"},
+        {R"x("g(x)=x+1;g(3)" Command-/ "2")x", "2"}, // what makes the function stands outside
+        {R"x("sin" Command-^ "2" Right "(f(0)-1)" Command-/ "5")x", "0"},
+        {R"x("h(f(1)+1)" Command-^ "2")x", "9 h"}, // a factor, as in h(3)^2
+    };
+    for (auto const& each : cases) {
+        const LiveOwner<Notebook> notebook =
+            test::makeEvaluated(R"x(Cell[BoxData["f(x)=x^2+1;"], "Input"], Cell[BoxData[""], "Input"])x");
+        SelectContent(*notebook, *notebook->cells.last(), 0, 0);
+        test::runNotebookSteps(*notebook, each.keys);
+        ASSERT_TRUE(test::evaluateAll(*notebook));
+        EXPECT_EQ(ToUTF8(CellScope(*notebook->cells.last()).shown().asText(TextUse::Input)), each.value)
+            << each.keys;
+    }
+}

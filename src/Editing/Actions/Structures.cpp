@@ -213,9 +213,30 @@ Box const& largestOperandBefore(Box const& root, int place, int precedence)
     return *StripAdminBoxes(operand);
 }
 
-// The sign before an operand stands beside the fraction, as it does beside a power and a range: where it went
-// above the line, the power of -t/T was that of a negative number, and e^-(t/T)² grew.
-void leaveSignOutside(Selection& selection, TemplateOperator const& structure)
+// Also with an index, an exponent or the primes of a derivative.
+bool isFunctionName(Box const& box)
+{
+    Box const* name = &box;
+    while (name->is(BoxFlag::Scripts) ||
+           (IsParsedRow(*name) && name->children().back()->characters().starts_with(u'\'')))
+        name = StripAdminBoxes(name->child(0));
+    return name->getLexicalClass() == SymbolLexInfo;
+}
+
+// Where the name ends that stands before the bracket at this place: the f of f(x). The place itself for all
+// else.
+int endOfFunctionBefore(Box const& root, int place)
+{
+    const int end = SkipTransparentBefore(root, place);
+    const bool isFunction = end > 0 && innermostBox(root, place).box->characters() == u"(" &&
+                            FindAdjacentBox(root, end, end, true, isFunctionName);
+    return isFunction ? end : place;
+}
+
+// What the parser would divide, with two differences. The sign before an operand stands beside the fraction,
+// as it does beside a power and a range: where it went above the line, the power of -t/T was that of a
+// negative number, and e^-(t/T)² grew. And the f(x) of code goes into it whole, which changes no product.
+void selectDividend(Selection& selection, TemplateOperator const& structure)
 {
     Box const& root = *selection.root;
     const int place = selection.left();
@@ -223,15 +244,26 @@ void leaveSignOutside(Selection& selection, TemplateOperator const& structure)
     if (structure.type != BoxTypeNumber::FractionBox || !info || selection.isRange() || place == 0 ||
         selection.isInsideTextBox())
         return;
-    Box const* first = &largestOperandBefore(root, place, info->precedence);
-    if (!IsParsedRow(*first))
-        return;
+    const auto operandBefore = [&](int end) { return &largestOperandBefore(root, end, info->precedence); };
+    Box const* first = operandBefore(place);
+    int start = first->characterOffsetInAncestor(&root);
+    bool isCall = false;
+    const bool knowsCalls = !IsCodeStyle(root.resolvedStyle) ||
+                            GetCellStyleBool(root.resolvedStyle, StyleOption::TraditionalFunctionNotation);
+    for (int end = start; !knowsCalls && (end = endOfFunctionBefore(root, start)) < start; isCall = true) {
+        first = operandBefore(end);
+        start = first->characterOffsetInAncestor(&root);
+    }
+    const bool isRow = IsParsedRow(*first);
     while (IsParsedRow(*first))
         first = StripAdminBoxes(first->child(0));
     constexpr std::u16string_view signs = u"+-\u2212\u00B1\u2213";
-    if (first->characters().size() != 1 || signs.find(first->characters()[0]) == signs.npos)
+    const bool hasSign =
+        isRow && first->characters().size() == 1 && signs.find(first->characters()[0]) != signs.npos;
+    if (!hasSign && !isCall)
         return;
-    int start = first->characterOffsetInAncestor(&root) + 1;
+    if (hasSign)
+        start = first->characterOffsetInAncestor(&root) + 1;
     while (start < place - 1 && IsTransparentToken(*innermostBox(root, start).box))
         ++start;
     HideSelection(selection);
@@ -388,7 +420,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     const bool isSign = selectsSignBefore(selection, structure);
     selectNumberWithSign(selection, structure.type);
     selectWrittenNumber(selection, structure.type);
-    leaveSignOutside(selection, structure);
+    selectDividend(selection, structure);
     BoxSlot box;
     const TakenOperand operand(selection, length);
     if (!selection.isRange() && lexicalClass && !selection.isInsideTextBox()) {
