@@ -458,13 +458,14 @@
         ((not (has-variables expression)) (decimal-value expression))
         ((atom expression) expression)
         ((is-call expression 'mexpt)
-         (raised (to-decimals (cadr expression))
-                (if (is-rational (caddr expression)) (caddr expression) (to-decimals (caddr expression)))))
+         (raised (to-decimals (cadr expression)) (if (is-plain-exponent (caddr expression)) (caddr expression) (to-decimals (caddr expression)))))
         ((is-unknown-function expression)
          (cons (car expression) (mapcar (lambda (given) (if (is-call given 'rat) (to-decimals given) given)) (cdr expression))))
         ((is-call expression 'mtimes)
          (product-of-all (mapcar 'to-decimals (with-powers-collected (cdr expression)))))
         (t (simplifya (cons (list (caar expression)) (mapcar 'to-decimals (cdr expression))) nil))))
+; A square root has a sign of its own.
+(defun is-plain-exponent (x) (or (integerp x) (and (is-call x 'rat) (= (caddr x) 2) (= (abs (cadr x)) 1))))
 (defun is-unit (expression) (or (member expression '($%i $%e $inf $minf $infinity $und $ind t nil)) (stringp expression)))
 
 ; Calculated with more digits than are shown, so that those are right.

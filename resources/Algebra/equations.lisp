@@ -21,9 +21,12 @@
           ((notevery 'is-unknown named) (refuse "unknown-wrong" (from-maxima (find-if-not 'is-unknown named))))
           (t named))))
 (defun is-unknown (x) (or (is-variable x) (is-unknown-function x)))
+; x = 15 makes a statement about numbers of x^2 = 4, which says nothing of the x that somebody looks for.
+(defun need-letter (unknowns) (when (and (null unknowns) (zerop *places*)) (refuse "unknown-missing")))
 
 (define |Solve| (equations &optional unknowns &rest options)
   (with-options options
+    (need-letter unknowns)
     (when (has-inequality equations)
       (return-from |answer Solve| (ranges-where (relations-of equations) (only-unknown unknowns equations))))
     (when (has-slope equations) (refuse "differential" '|DSolve|))
@@ -329,6 +332,7 @@
     (mapcar (lambda (row) (car (last row))) m)))
 
 (define |NSolve| (equations &optional unknowns)
+  (need-letter unknowns)
   (setq *has-decimals* t)
   (let* ((all (equations-of equations)) (named (unknowns-of unknowns all)) (difference (difference-of (car all))))
     (if (or (cdr all) (cdr named) (not (is-polynomial-fraction difference (car named))) (cdr (variables-in difference)))

@@ -245,7 +245,7 @@ constexpr MessageText messages[] = {
     {"unknown-wrong", "{1} is no letter that could be unknown."},
     {"unsolved", "No solution was found."},
     {"unsure", "No value could be found that is sure."},
-    {"whole", "C[1] is any whole number."},
+    {"whole", "c₁ is any whole number."},
     {"whole-number", "{1} is no whole number."},
 };
 

@@ -152,7 +152,7 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
         std::ranges::move(curves[i].lines(), std::back_inserter(drawn));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
-    options.addLegend(LegendMark::Line, curves.size(), functionsIn(call->part(1)));
+    options.addLegend(std::vector(curves.size(), LegendMark::Line), functionsIn(call->part(1)));
     const Extent reached = ExtentOf(heightsOf(curves));
     if (hidesRest(curves, usual, all))
         options.showHeights(withNearEnds(usual, reached));
@@ -236,7 +236,9 @@ ExprRef drawList(ExprObject const* call)
     std::vector<ExprRef> contents = {MakeFunctionExpr("AbsolutePointSize", MakeRealExpr(5)),
                                      MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
     std::vector<double> places, heights;
+    std::vector<LegendMark> marks;
     for (std::size_t i = 0; i < series.size(); ++i) {
+        marks.push_back(options.isJoined(i, isJoined) ? LegendMark::Line : LegendMark::Point);
         const std::optional<std::vector<MeasuredPoint>> measured = PointsIn(series[i].get());
         if (!measured) {
             ReportText(plot, series[i].get());
@@ -256,11 +258,11 @@ ExprRef drawList(ExprObject const* call)
         }
         const int dimensions[] = {int(points.size() / 2), 2};
         drawn.push_back(
-            MakeFunctionExpr(options.isJoined(isJoined) ? "Line" : "Point",
+            MakeFunctionExpr(marks[i] == LegendMark::Line ? "Line" : "Point",
                              points.empty() ? MakeListExpr() : MakePackedArrayExpr(dimensions, points)));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
-    options.addLegend(options.isJoined(isJoined) ? LegendMark::Line : LegendMark::Point, series.size());
+    options.addLegend(marks);
     options.showAxes(ExtentOf(places), ExtentOf(heights));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
@@ -311,7 +313,7 @@ ExprRef drawBars(ExprObject const* call)
         }
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
-    options.addLegend(LegendMark::Area, columns);
+    options.addLegend(std::vector(columns, LegendMark::Area));
     options.labelPlaces(rows.size());
     options.showAxes({0, double(rows.size())}, ExtentOf(heights));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
@@ -361,10 +363,16 @@ Classes classesFor(std::vector<double> const& values, ExprObject const* wanted)
 ExprRef drawHistogram(ExprObject const* call)
 {
     std::vector<double> values;
-    for (std::vector<ExprRef> const& row : readRows("Histogram", call))
+    for (std::vector<ExprRef> const& row : readRows("Histogram", call)) {
+        if (row.size() > 1) { // times and lengths are not to be counted together
+            Kernel::running().report("Histogram", "list",
+                                     Told("A list has braces: {1}[{1, 2, 6}].", {"Histogram"}));
+            return nullptr;
+        }
         for (ExprRef const& value : row)
             if (!IsGap(value))
                 values.push_back(value->realValue());
+    }
     if (values.empty())
         return nullptr;
     const bool hasClasses = call->length() > 1 && !call->part(2)->isRule();
@@ -383,7 +391,7 @@ ExprRef drawHistogram(ExprObject const* call)
             drawn.push_back(MakeFunctionExpr("Rectangle", MakeListExpr({edge(i), 0.}),
                                              MakeListExpr({edge(i + 1), heights[i]})));
     heights.push_back(0);
-    options.addLegend(LegendMark::Area, 1);
+    options.addLegend({LegendMark::Area});
     options.showAxes({edge(0), edge(classes.count)}, ExtentOf(heights));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(drawn)), OptionsOfPlots);
 }
@@ -469,6 +477,21 @@ ExprRef sharedOrigin(std::vector<ExprRef> const& graphics)
     return MakeListExpr(std::span(shared));
 }
 
+// A place on a logarithmic axis is another one beside it. Drawings have no axes of their own.
+bool haveSameAxes(std::vector<ExprRef> const& graphics)
+{
+    std::vector<ExprRef> methods;
+    for (ExprRef const& each : graphics) {
+        const std::vector<ExprRef> parts = ArgumentsOf(each.get());
+        if (std::ranges::none_of(parts, isOrigin, &ExprRef::get))
+            continue;
+        const auto method =
+            std::ranges::find(parts, "Method", [](ExprRef const& part) { return NameOfOption(part.get()); });
+        methods.push_back(method == parts.end() ? MakeListExpr() : ExprRef((*method)->part(2)));
+    }
+    return std::ranges::adjacent_find(methods, std::not_equal_to()) == methods.end();
+}
+
 // Several graphics in one, with the options of the call and then of the first. They may stand in a list.
 ExprRef show(ExprObject const* call, EvaluationData& data)
 {
@@ -491,6 +514,12 @@ ExprRef show(ExprObject const* call, EvaluationData& data)
     }
     if (contents.empty())
         return nullptr;
+    if (!haveSameAxes(graphics)) {
+        Kernel::running().report(
+            "Show", "axes",
+            Told("Plots in one picture need the same axes, as LogLogPlot and ListLogLogPlot have."));
+        throw NoValueSignal();
+    }
     if (ExprRef legend = SharedLegend(graphics))
         options.push_back(MakeRuleExpr(MakeSymbolExpr("PlotLegends"), std::move(legend)));
     ExprObject const* const first = call->part(1);

@@ -161,9 +161,13 @@ int PlotOptions::points(int usual, int most) const
     return count && count->isMachineInteger() ? std::clamp(count->integerValue(), 2, most) : usual;
 }
 
-bool PlotOptions::isJoined(bool usual) const
+bool PlotOptions::isJoined(std::size_t curve, bool usual) const
 {
-    return joined ? joined == Symbol::True : usual;
+    if (!joined)
+        return usual;
+    const bool isOfEach = joined->isList() && joined->length() > 0;
+    return (isOfEach ? joined->part(int(curve % std::size_t(joined->length())) + 1) : joined.get()) ==
+           BuiltinSymbol(Symbol::True);
 }
 
 std::vector<ExprRef> PlotOptions::directivesOf(ExprObject const* style)
@@ -210,7 +214,7 @@ void PlotOptions::labelPlaces(std::size_t count)
                                        MakeListExpr(places, Symbol::None)));
 }
 
-void PlotOptions::addLegend(LegendMark mark, std::size_t curveCount, std::vector<ExprRef> const& written)
+void PlotOptions::addLegend(std::vector<LegendMark> const& marks, std::vector<ExprRef> const& written)
 {
     if (!legends || legends == Symbol::None || legends == Symbol::False)
         return;
@@ -218,8 +222,8 @@ void PlotOptions::addLegend(LegendMark mark, std::size_t curveCount, std::vector
                                        : legends == Symbol::Automatic ? written
                                                                       : std::vector{legends};
     std::vector<ExprRef> entries;
-    for (std::size_t i = 0; i < std::min(curveCount, names.size()); ++i)
-        entries.push_back(MakeLegendEntry(mark, styleOf(i, curveCount), names[i]));
+    for (std::size_t i = 0; i < std::min(marks.size(), names.size()); ++i)
+        entries.push_back(MakeLegendEntry(marks[i], styleOf(i, marks.size()), names[i]));
     set("PlotLegends", MakeListExpr(std::span(entries)));
 }
 
@@ -273,6 +277,8 @@ void PlotOptions::showLogarithms(Extent const& places, Extent const& heights)
     };
     if (ExprRef const lines = given("GridLines"); lines == Symbol::Automatic || lines == Symbol::True)
         replace("GridLines", MakeListExpr(linesOf(1), linesOf(2)));
+    const auto nameOf = [&](int axis) { return MakeStringExpr(isLogarithmic(axis) ? "Log" : "Linear"); };
+    set("Method", MakeListExpr(MakeRuleExpr(MakeStringExpr("Axes"), MakeListExpr(nameOf(1), nameOf(2)))));
     set("Ticks", MakeListExpr(ticksOf(1, true), ticksOf(2, true)));
     set("FrameTicks", MakeListExpr(MakeListExpr(ticksOf(2, true), ticksOf(2, false)),
                                    MakeListExpr(ticksOf(1, true), ticksOf(1, false))));

@@ -37,7 +37,7 @@ public:
     // On each axis.
     int points(int usual, int most) const;
     bool hasPoints() const { return bool(pointCount); }
-    bool isJoined(bool usual) const;
+    bool isJoined(std::size_t curve, bool usual) const;
     // What PlotStyle says of one of several curves or surfaces.
     std::vector<ExprRef> givenStyleOf(std::size_t curve, std::size_t curveCount) const;
     // The same behind a colour of its own.
@@ -49,7 +49,7 @@ public:
     void labelPlaces(std::size_t count);
 
     // The names that PlotLegends has for the curves, or the curves as they are written.
-    void addLegend(LegendMark mark, std::size_t curveCount, std::vector<ExprRef> const& written = {});
+    void addLegend(std::vector<LegendMark> const& marks, std::vector<ExprRef> const& written = {});
 
     // With the axis, where it is near; unless the call says another range.
     void showHeights(Extent const& heights);

@@ -280,6 +280,33 @@ TEST(Exercises, HaveTheRightAnswers)
 
 namespace {
 
+bool holdsFraction(ExprObject const* value)
+{
+    if (value->isCallOf(Symbol::Power, 2) && value->part(1)->isMachineInteger() &&
+        value->part(2)->isMachineInteger() && value->partInteger(2) < 0)
+        return true;
+    for (int i = 1; value->kind() == ExprKind::Function && i <= value->length(); ++i)
+        if (holdsFraction(value->part(i)))
+            return true;
+    return false;
+}
+
+}
+
+TEST(Results, HaveDecimalsAlsoInExponents)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    Student student;
+    for (char const* const input :
+         {"x^1.3333", "2.5 x^(1/3) + y/7", "diff(x^1.41, x)", "fit({{1, 2}, {2, 5}, {3, 9.5}}, a x^b, x)"}) {
+        const Answer answer = student.answerTo(input);
+        EXPECT_TRUE(answer.value && !holdsFraction(answer.value.get())) << input << '\n' << answer.messages;
+    }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
+namespace {
+
 // What people might type, in letters that stand for anything.
 std::string randomFormula(std::mt19937& random, int depth)
 {
