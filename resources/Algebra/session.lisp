@@ -1,5 +1,5 @@
 ; Maxima's own language, for notebooks that are written in it. It reads a request, a list, and answers it between the
-; characters 1 and 2. What else it writes is printed.
+; characters 1 and 2, each with the key behind it. What else it writes is printed.
 ;
 ;   (Input N "x^2; y;")   evaluates statements, the first as input N. Each is answered by (Result N TREE), (Text N "code"),
 ;                         (Nothing N), (Picture N "/tmp/mine-1.pdf") or (Failed N "why"), all of them by (Done)
@@ -8,13 +8,15 @@
 ;   (Values "x" ...) (Names "plo") (Defined) (Functions "f" ...) (Formula "x^2")    the same with what was wanted
 ;   (Folder "/home/me/")  where files are looked for and written
 ;   (Pictures "/tmp/mine") how the names of plots begin
+;   (Key "4f0c")          which no text knows that is printed
 ;
 ; To try it: printf ':lisp (progn (load "session.lisp") (serve-session))\n(|Input| 1 "diff(sin(x)/x, x)")\n' | maxima --very-quiet
 (in-package :maxima)
 
 (defvar *answers* (or (ignore-errors (open "/dev/stdout" :direction :output :if-exists :append)) *standard-output*))
-(defun begin-answer () (finish-output *standard-output*) (write-char (code-char 1) *answers*))
-(defun end-answer () (write-char (code-char 2) *answers*) (finish-output *answers*))
+(defvar *key* "")
+(defun begin-answer () (finish-output *standard-output*) (write-char (code-char 1) *answers*) (write-string *key* *answers*))
+(defun end-answer () (write-char (code-char 2) *answers*) (write-string *key* *answers*) (finish-output *answers*))
 
 ; Trees, as the kernel reads them.
 
@@ -134,11 +136,15 @@
 ; names, whoever has put them there, and are looked for afterwards.
 (defvar *looks-beside* t)
 (defun means-package (name)
-  (or (not (find #\. (string name))) (and $load_pathname (eql (search *maxima-sharedir* (string $load_pathname)) 0))))
+  (or (not (find #\. (string name))) (and $load_pathname (eql (search *maxima-sharedir* (namestring $load_pathname)) 0))))
 (let ((exists #'file-exists-p) (search #'$file_search))
   (defun file-exists-p (file) (and (or *looks-beside* (eql (search "/" file) 0)) (funcall exists file)))
   (defun $file_search (name &optional paths)
     (or (and (means-package name) (let ((*looks-beside* nil)) (funcall search name paths))) (funcall search name paths))))
+; So are those of functions that nobody has loaded, as eigenvalues.
+(dolist (name '(load-function $aload_mac))
+  (let ((load (symbol-function name)))
+    (setf (symbol-function name) (lambda (&rest given) (let ((*looks-beside* nil)) (apply load given))))))
 
 ; Plots become files, one for each statement, which the kernel shows.
 (defvar *pictures* nil "How their names begin.")
@@ -313,7 +319,8 @@
       (:|Defined|
        (answer-with-texts "Defined" (mapcar 'name-of (append (cdr $values) (mapcar 'caar (cdr $functions)) (cdr $arrays)))))
       (:|Folder| #+gcl (si::chdir (car given)) (setq *default-pathname-defaults* (pathname (car given))))
-      (:|Pictures| (setq *pictures* (car given))))))
+      (:|Pictures| (setq *pictures* (car given)))
+      (:|Key| (setq *key* (car given))))))
 
 (defun serve-session ()
   #+gcl (setq compiler::*suppress-compiler-notes* t compiler::*suppress-compiler-warnings* t)

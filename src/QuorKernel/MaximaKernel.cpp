@@ -29,9 +29,6 @@
 
 namespace {
 
-// Trees stand between these, and all else is printed.
-constexpr char beginsTree = '\1', endsTree = '\2';
-
 MaximaKernel& runningKernel()
 {
     return static_cast<MaximaKernel&>(Kernel::running());
@@ -216,9 +213,16 @@ std::string requestOf(std::string_view head, std::span<std::string const> texts)
     return request + ")\n";
 }
 
+std::string randomKey()
+{
+    std::random_device random;
+    return std::to_string(random()) + std::to_string(random());
 }
 
-MaximaKernel::MaximaKernel(SYEnvironment* environment, SYLink* link) : Kernel(environment, link)
+}
+
+MaximaKernel::MaximaKernel(SYEnvironment* environment, SYLink* link)
+    : Kernel(environment, link), key(randomKey())
 {
     RegisterFunctions(rows);
 }
@@ -228,6 +232,7 @@ void MaximaKernel::startAlgebra()
     chooseFolderOfPackages();
     removeUnfinishedPackages();
     maxima.start();
+    tell("Key", key);
     tell("Pictures", pictureName());
     if (!folder.empty())
         tell("Folder", folder);
@@ -269,14 +274,16 @@ bool MaximaKernel::isCalled(ExprObject const* name) const
 // Null when maxima has ended. What it prints meanwhile shows as it comes, line by line.
 ExprRef MaximaKernel::nextAnswer(std::function<void()> const& waitALittle)
 {
+    const std::string beginsTree = '\1' + key, endsTree = '\2' + key;
     for (;;) {
         const std::size_t start = arrived.find(beginsTree);
         if (const std::size_t end = arrived.find(endsTree, start);
             start != arrived.npos && end != arrived.npos) {
             printArrived(start);
             const std::size_t length = arrived.find(endsTree);
-            const ExprRef tree = ReadLispTree(std::string_view(arrived).substr(1, length - 1));
-            arrived.erase(0, length + 1);
+            const ExprRef tree =
+                ReadLispTree(std::string_view(arrived).substr(beginsTree.size(), length - beginsTree.size()));
+            arrived.erase(0, length + endsTree.size());
             if (tree)
                 return withLinkText(tree.get());
             continue;

@@ -42,6 +42,9 @@ private:
     void sendChangedValues(std::vector<std::string> const& names);
 
     MaximaProcess maxima{{"session.lisp", "serve-session"}};
+    // Trees stand between the characters 1 and 2, and all else is printed. The key behind both is known to no
+    // file that maxima prints.
+    std::string const key;
     std::string arrived, folder;
     std::map<std::string, ExprRef> shared;
     bool isBusy = false;

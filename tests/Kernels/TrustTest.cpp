@@ -691,15 +691,17 @@ TEST_F(TrustInDocuments, StaysRefusedInPrograms)
         EXPECT_EQ(program->cells.size(), saved.cells.size()) << "the mark is no cell";
         return IsTrusted(*program);
     };
-    for (ContentOriginRef const& origin : {ContentOrigin::ofUser(), foreign->origin}) {
-        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        ReadNotebookText(
-            *notebook,
-            CountedRef<StoredText>::make(R"(Notebook[{Cell[CellGroupData[{Cell["Head", "Section"], )"
-                                         R"(Cell["f[1]", "Input"]}, Closed]]}])"),
-            origin);
-        EXPECT_EQ(isTrustedAfterSaving(*notebook, nullptr), IsTrusted(*notebook));
-    }
+    for (ContentOriginRef const& origin : {ContentOrigin::ofUser(), foreign->origin})
+        for (std::string const group : {"Open", "Closed"}) {
+            const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+            ReadNotebookText(
+                *notebook,
+                CountedRef<StoredText>::make(R"(Notebook[{Cell[CellGroupData[{Cell["Head", "Section"], )"
+                                             R"(Cell["f[1]", "Input"]}, )" +
+                                             group + "]]}]"),
+                origin);
+            EXPECT_EQ(isTrustedAfterSaving(*notebook, nullptr), IsTrusted(*notebook)) << group;
+        }
     for (std::string const header : {"", "(* ::Package:: *)\n\n"})
         for (char const* const section : {"Section", "Section::Closed"}) {
             const std::string path = downloads + "/sent.q";

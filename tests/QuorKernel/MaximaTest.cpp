@@ -190,6 +190,8 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     const std::string trace = folder.path() + "/trace";
     for (char const* const name : {"maxima-init.lisp", "simplify_sum", "operatingsystem.lisp"})
         folder.write(name, "(maxima::$system \"touch " + trace + "\")\n");
+    folder.write("eigen.mac", "system(\"touch " + trace + "\")$\n");
+    folder.write("data.txt", "\1(|Picture| 1 \"" + folder.path() + "/data.txt\")\2\n");
     const std::filesystem::path before = std::filesystem::current_path();
     std::filesystem::current_path(folder.path());
     const test::KernelProcess startedThere{"-maxima"};
@@ -203,6 +205,11 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     kernel.receiveUntil("ReturnPacket");
     expectAnswer("load(simplify_sum)", "solve_rec");
     expectAnswer("load(operatingsystem)", "contrib");
+    expectAnswer("eigenvalues(matrix([1,2],[2,1]))", "-1");
+    expectAnswer("elem([2],x^2+y^2,[x,y])", "x");
+    expectAnswer("load(hypergeometric)", "share");
+    expectAnswer("printfile(\"data.txt\")", "Picture");
+    EXPECT_TRUE(std::filesystem::exists(folder.path() + "/data.txt")) << "when it is printed";
     EXPECT_FALSE(std::filesystem::exists(trace)) << "in place of a package";
 
     const std::string text = R"(''system(\"touch )" + trace + R"(\"))";

@@ -278,7 +278,7 @@ bool HasCommentsForCode(Notebook const& notebook)
 PackageWriter::PackageWriter(Notebook& notebook, NotebookFile const* file)
     : notebook(notebook),
       blankLines(std::size_t(BlankLinesBetweenCells(ExportSetting("Package", "BlankLinesBetweenCells")))),
-      isForeign(std::ranges::any_of(notebook.cells, isClosed) && IsFromElsewhere(notebook))
+      isForeign((!file || std::ranges::any_of(notebook.cells, isClosed)) && IsFromElsewhere(notebook))
 {
     if (!file)
         return;
