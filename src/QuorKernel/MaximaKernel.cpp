@@ -213,6 +213,13 @@ std::string requestOf(std::string_view head, std::span<std::string const> texts)
     return request + ")\n";
 }
 
+bool holdsText(ExprObject const* value)
+{
+    return std::ranges::any_of(ArgumentsOf(value), [](ExprRef const& part) {
+        return part->isString() || (!part->isAtom() && holdsText(part.get()));
+    });
+}
+
 std::string randomKey()
 {
     std::random_device random;
@@ -462,9 +469,14 @@ void MaximaKernel::show(ExprObject const* answer)
         send("ReturnInputFormPacket", {value});
     else if (isText)
         send("ReturnTextPacket", {MakeStringExpr(WriteMaxima(InMaximasNames(value.get()).get(), false))});
-    else
-        send("ReturnExpressionPacket",
-             {MakeFunctionExpr(Symbol::BoxData, MakeBoxes(value.get()), resultForm)});
+    else {
+        ExprRef boxes = MakeBoxes(value.get());
+        // Results hide quotes, and what is hidden is not copied: a text would be a name in the next input.
+        if (holdsText(value.get()))
+            boxes = MakeFunctionExpr("StyleBox", boxes,
+                                     MakeRuleExpr(MakeSymbolExpr("ShowStringCharacters"), Symbol::True));
+        send("ReturnExpressionPacket", {MakeFunctionExpr(Symbol::BoxData, boxes, resultForm)});
+    }
 }
 
 // Another program draws it meanwhile.

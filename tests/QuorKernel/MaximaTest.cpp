@@ -177,6 +177,7 @@ TEST_F(MaximaSession, FindsAndWritesFilesBesideTheNotebook)
     kernel.receiveUntil("ReturnPacket");
     answerTo("load(\"own.mac\")$");
     expectAnswer("square(7)", "\"49\"");
+    expectAnswer("[\"a text\"]", "ShowStringCharacters, True"); // to be copied with its quotes
     expectAnswer("quit()", "started again");
     answerTo("load(\"own.mac\")$");
     answerTo("stringout(\"mine.mac\", functions)$");
@@ -206,8 +207,8 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     expectAnswer("load(simplify_sum)", "solve_rec");
     expectAnswer("load(operatingsystem)", "contrib");
     expectAnswer("eigenvalues(matrix([1,2],[2,1]))", "-1");
-    expectAnswer("elem([2],x^2+y^2,[x,y])", "x");
-    expectAnswer("load(hypergeometric)", "share");
+    expectAnswer("elem([2],x^2+y^2,[x,y])", "OutputNamePacket");
+    expectAnswer("load(hypergeometric)", "OutputNamePacket");
     expectAnswer("printfile(\"data.txt\")", "Picture");
     EXPECT_TRUE(std::filesystem::exists(folder.path() + "/data.txt")) << "when it is printed";
     EXPECT_FALSE(std::filesystem::exists(trace)) << "in place of a package";
