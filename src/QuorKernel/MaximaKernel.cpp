@@ -61,16 +61,20 @@ std::string folderOfSession()
     return folder ? folder : std::filesystem::temp_directory_path().string();
 }
 
-// How the names of maxima's pictures begin. Nobody else can know it, so they need no folder of their own.
+// Nobody else can know them.
+std::string randomLetters()
+{
+    std::random_device random;
+    std::string letters;
+    for (int i = 0; i < 20; ++i)
+        letters += char('a' + random() % 26);
+    return letters;
+}
+
+// How the names of maxima's pictures begin. They need no folder of their own.
 std::string const& pictureName()
 {
-    static const std::string name = [] {
-        std::random_device random;
-        std::string letters = "/maxima-";
-        for (int i = 0; i < 20; ++i)
-            letters += char('a' + random() % 26);
-        return folderOfSession() + letters;
-    }();
+    static const std::string name = folderOfSession() + "/maxima-" + randomLetters();
     return name;
 }
 
@@ -215,21 +219,18 @@ std::string requestOf(std::string_view head, std::span<std::string const> texts)
 
 bool holdsText(ExprObject const* value)
 {
-    return std::ranges::any_of(ArgumentsOf(value), [](ExprRef const& part) {
-        return part->isString() || (!part->isAtom() && holdsText(part.get()));
-    });
-}
-
-std::string randomKey()
-{
-    std::random_device random;
-    return std::to_string(random()) + std::to_string(random());
+    if (value->isAtom() || value->isPackedArray())
+        return false;
+    for (int i = 1; i <= value->length(); ++i)
+        if (value->part(i)->isString() || holdsText(value->part(i)))
+            return true;
+    return false;
 }
 
 }
 
 MaximaKernel::MaximaKernel(SYEnvironment* environment, SYLink* link)
-    : Kernel(environment, link), key(randomKey())
+    : Kernel(environment, link), key(randomLetters())
 {
     RegisterFunctions(rows);
 }
