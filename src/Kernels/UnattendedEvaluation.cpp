@@ -5,6 +5,7 @@
 #include "Foundation/String.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
 #include "Kernels/Dynamic/KernelValues.h"
+#include "Kernels/Dynamic/ShownValues.h"
 #include "Kernels/Dynamic/Trust.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Output/MessagesWindow.h"
@@ -57,6 +58,8 @@ bool EvaluateUnattended(Notebook& notebook)
     RequestIdlePass();
     Application::shared().run();
     SetIdleTasks({});
+    if (evaluated)
+        ShowAllValues(*evaluated);
     printMessages(evaluated.get());
     printMessages(FindMessagesNotebook());
     return evaluated && IsTrusted(*evaluated);

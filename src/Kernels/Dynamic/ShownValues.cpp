@@ -83,3 +83,16 @@ void KeepShownValues(Notebook& notebook)
         if (DynamicBox* const box = dynamicBoxOf(number); box && box->takeNews())
             CellChanged(*FindNumberedObject(number)->cell(), CellChange::Values);
 }
+
+void ShowAllValues(Notebook& notebook)
+{
+    std::vector<LiveRef<Cell>> cells;
+    for (Cell& cell : notebook.cells)
+        cells.emplace_back(cell);
+    constexpr int rounds = 2; // controls give values in the first one
+    for (int round = 0; round < rounds; ++round)
+        for (LiveRef<Cell> const& cell : cells) {
+            ProcessAutoUpdates();
+            bringUpToDate(cell);
+        }
+}
