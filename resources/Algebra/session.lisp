@@ -132,19 +132,27 @@
           do (mfuncall '$infix sign left right)
              (dolist (property '(grind lbp rbp)) (let ((value (get other property))) (when value (setf (get own property) value)))))))
 
-; A name without an ending means a package, and so does what a package loads. Files beside the notebook can have the same
-; names, whoever has put them there, and are looked for afterwards.
-(defvar *looks-beside* t)
-(defun means-package (name)
-  (or (not (find #\. (string name))) (and $load_pathname (eql (search *maxima-sharedir* (namestring $load_pathname)) 0))))
-(let ((exists #'file-exists-p) (search #'$file_search))
-  (defun file-exists-p (file) (and (or *looks-beside* (eql (search "/" file) 0)) (funcall exists file)))
+; A name without an ending means a package. Files beside the notebook can have the same names, whoever has put them there, and
+; are looked for afterwards. What maxima loads of its own asks for other files, in many ways, and stands among them meanwhile.
+(defvar *folder* (namestring (truename "./")))
+(defun stand-in (folder) #+gcl (si::chdir folder) (setq *default-pathname-defaults* (pathname folder) *folder* folder))
+(defmacro among-packages (&body body)
+  `(let ((before *folder*))
+     (stand-in (concatenate 'string *maxima-sharedir* "/"))
+     (unwind-protect (progn ,@body) (stand-in before))))
+(defun is-package (file) (eql (search *maxima-sharedir* file) 0))
+(let ((search #'$file_search) (load #'$load))
   (defun $file_search (name &optional paths)
-    (or (and (means-package name) (let ((*looks-beside* nil)) (funcall search name paths))) (funcall search name paths))))
-; So are those of functions that nobody has loaded, as eigenvalues.
+    (or (and (not (find #\. (string name))) (among-packages (funcall search name paths))) (funcall search name paths)))
+  (defun $load (name)
+    (let ((file ($file_search1 name '((mlist) $file_search_maxima $file_search_lisp))))
+      (if (is-package file) (among-packages (funcall load file)) (funcall load file)))))
+; So are functions that nobody has loaded, as eigenvalues, and examples.
 (dolist (name '(load-function $aload_mac))
   (let ((load (symbol-function name)))
-    (setf (symbol-function name) (lambda (&rest given) (let ((*looks-beside* nil)) (apply load given))))))
+    (setf (symbol-function name) (lambda (&rest given) (among-packages (apply load given))))))
+(let ((example (get '$example 'mfexpr*)))
+  (setf (get '$example 'mfexpr*) (lambda (call) (among-packages (funcall example call)))))
 
 ; Plots become files, one for each statement, which the kernel shows.
 (defvar *pictures* nil "How their names begin.")
@@ -318,7 +326,7 @@
       (:|Functions| (answer-with-texts "Functions" (remove-if-not 'is-function given)))
       (:|Defined|
        (answer-with-texts "Defined" (mapcar 'name-of (append (cdr $values) (mapcar 'caar (cdr $functions)) (cdr $arrays)))))
-      (:|Folder| #+gcl (si::chdir (car given)) (setq *default-pathname-defaults* (pathname (car given))))
+      (:|Folder| (stand-in (car given)))
       (:|Pictures| (setq *pictures* (car given)))
       (:|Key| (setq *key* (car given))))))
 

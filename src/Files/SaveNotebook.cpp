@@ -223,6 +223,8 @@ bool writePackage(Notebook& notebook, std::string const& path, NotebookFile cons
 {
     PackageWriter writer(notebook, known);
     writer.useCodes(std::move(forms.codes));
+    if (path != notebook.filePath)
+        writer.leavePlace();
     std::string text = writer.write();
     const CountedRef<NotebookFile> file = writeFile(ownerOf(notebook, path, takesOver), path,
                                                     {std::move(text), {}}, known, writer.facts(), goal);

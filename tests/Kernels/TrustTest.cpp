@@ -20,10 +20,12 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/ReadableCode.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/FileText.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/Packages/WritePackage.h"
 #include "Files/ReadNotebook.h"
 #include "Files/RTF/RTFReader.h"
+#include "Files/SaveNotebook.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
@@ -683,48 +685,49 @@ TEST_F(TrustInDocuments, StaysRefusedWhateverElseStandsInTheFile)
 
 TEST_F(TrustInDocuments, StaysRefusedInPrograms)
 {
-    const auto isTrustedAfterSaving = [&](Notebook& saved, NotebookFile const* file) {
+    const auto isTrustedIn = [](std::string const& text, Notebook const& saved) {
         const LiveOwner<Notebook> program = test::makeNotebook("");
         program->origin = ContentOrigin::ofFile("/documents/a.q");
         FileFacts facts;
-        ReadPackageFile(*program, PackageWriter(saved, file).write(), facts);
+        ReadPackageFile(*program, text, facts);
         EXPECT_EQ(program->cells.size(), saved.cells.size()) << "the mark is no cell";
         return IsTrusted(*program);
     };
-    for (ContentOriginRef const& origin : {ContentOrigin::ofUser(), foreign->origin})
-        for (std::string const group : {"Open", "Closed"}) {
-            const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-            ReadNotebookText(
-                *notebook,
-                CountedRef<StoredText>::make(R"(Notebook[{Cell[CellGroupData[{Cell["Head", "Section"], )"
-                                             R"(Cell["f[1]", "Input"]}, )" +
-                                             group + "]]}]"),
-                origin);
-            EXPECT_EQ(isTrustedAfterSaving(*notebook, nullptr), IsTrusted(*notebook)) << group;
-        }
-    for (std::string const header : {"", "(* ::Package:: *)\n\n"})
-        for (char const* const section : {"Section", "Section::Closed"}) {
-            const std::string path = downloads + "/sent.q";
-            std::ofstream(path) << header << "(* ::" << section << ":: *)\n(*Head*)\n\n\nf[1]\n";
-            const LiveOwner<Notebook> sent = LiveOwner<Notebook>::make();
-            ASSERT_TRUE(ReadNotebookFile(*sent, path));
-            EXPECT_EQ(isTrustedAfterSaving(*sent, FileOfNotebook(*sent)), section == std::string("Section"))
-                << "it can be read: " << header << section;
-        }
+    for (ContentOriginRef const& origin : {ContentOrigin::ofUser(), foreign->origin}) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook(R"(Cell["Head", "Section"], Cell["f[1]", "Input"])");
+        notebook->origin = origin;
+        EXPECT_EQ(isTrustedIn(PackageWriter(*notebook, nullptr).write(), *notebook), IsTrusted(*notebook));
+    }
+    for (std::string const header : {"", "(* ::Package:: *)\n\n"}) {
+        const std::string sent = header + "(* ::Section:: *)\n(*Head*)\n\n\nf[1]\n",
+                          copy = downloads + "/copy.q";
+        std::ofstream(downloads + "/sent.q") << sent;
+        const LiveOwner<Notebook> program = LiveOwner<Notebook>::make();
+        ASSERT_TRUE(ReadNotebookFile(*program, downloads + "/sent.q"));
+        EXPECT_EQ(PackageWriter(*program, FileOfNotebook(*program)).write(), sent) << "its place tells it";
+        EXPECT_TRUE(SaveNotebookToPath(*program, copy));
+        EXPECT_FALSE(isTrustedIn(ReadFileText(copy).text, *program));
+        EXPECT_TRUE(SaveNotebookToPath(*program, copy));
+        EXPECT_FALSE(isTrustedIn(ReadFileText(copy).text, *program)) << "when it is saved again";
+        std::filesystem::remove(copy);
+    }
 }
 
 TEST_F(TrustInDocuments, IsNotGivenToFilesThatAnInputShows)
 {
     test::connectKernels();
-    std::ofstream(downloads + "/live.nb")
-        << R"(Notebook[{Cell[BoxData[RowBox[{"words", DynamicBox[Run[1]]}]]]}])";
-    const LiveOwner<Notebook> notebook =
-        test::makeNotebook(R"(Cell["FrontEndExecute[FrontEnd`ImportToNotebook[EvaluationNotebook[], \")" +
-                           downloads + R"(/live.nb\"]]", "Input"])");
-    EXPECT_TRUE(test::evaluateAll(*notebook));
-    ASSERT_GT(notebook->cells.size(), 1);
-    EXPECT_NE(TextOfCell(*notebook->cells.at(1), TextUse::Reading).find(u"words"), std::u16string::npos);
-    EXPECT_FALSE(HoldsCode(*notebook->cells.at(1))) << WriteCellText(*notebook->cells.at(1));
+    for (std::string const name : {"/live.nb", "/live.rtf"}) {
+        std::ofstream(downloads + name)
+            << R"(Notebook[{Cell[BoxData[RowBox[{"words", DynamicBox[Run[1]]}]]]}])";
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook(R"(Cell["FrontEndExecute[FrontEnd`ImportToNotebook[EvaluationNotebook[], \")" +
+                               downloads + name + R"(\"]]", "Input"])");
+        EXPECT_TRUE(test::evaluateAll(*notebook));
+        ASSERT_GT(notebook->cells.size(), 1);
+        EXPECT_NE(TextOfCell(*notebook->cells.at(1), TextUse::Reading).find(u"words"), std::u16string::npos);
+        EXPECT_FALSE(HoldsCode(*notebook->cells.at(1))) << name << WriteCellText(*notebook->cells.at(1));
+    }
 }
 
 TEST_F(TrustInDocuments, ComesBeforeWhatWaitsForInitializationCells)

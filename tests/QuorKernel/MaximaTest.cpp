@@ -189,9 +189,10 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
 {
     const test::TemporaryDirectory folder;
     const std::string trace = folder.path() + "/trace";
-    for (char const* const name : {"maxima-init.lisp", "simplify_sum", "operatingsystem.lisp"})
+    for (char const* const name : {"maxima-init.lisp", "simplify_sum", "operatingsystem.lisp", "draw.system"})
         folder.write(name, "(maxima::$system \"touch " + trace + "\")\n");
     folder.write("eigen.mac", "system(\"touch " + trace + "\")$\n");
+    folder.write("manual.demo", "&& solve\n\nsystem(\"touch " + trace + "\");\n\n&& sum\n");
     folder.write("data.txt", "\1(|Picture| 1 \"" + folder.path() + "/data.txt\")\2\n");
     const std::filesystem::path before = std::filesystem::current_path();
     std::filesystem::current_path(folder.path());

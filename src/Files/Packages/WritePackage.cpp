@@ -278,7 +278,7 @@ bool HasCommentsForCode(Notebook const& notebook)
 PackageWriter::PackageWriter(Notebook& notebook, NotebookFile const* file)
     : notebook(notebook),
       blankLines(std::size_t(BlankLinesBetweenCells(ExportSetting("Package", "BlankLinesBetweenCells")))),
-      isForeign((!file || std::ranges::any_of(notebook.cells, isClosed)) && IsFromElsewhere(notebook))
+      isForeign((!file || IsMarkedAsForeign(file->text())) && IsFromElsewhere(notebook))
 {
     if (!file)
         return;
@@ -287,6 +287,11 @@ PackageWriter::PackageWriter(Notebook& notebook, NotebookFile const* file)
     old = file->text();
     for (std::size_t i = 0; i < known.size(); ++i)
         knownPlaces.emplace(known[i].cell, i);
+}
+
+void PackageWriter::leavePlace()
+{
+    isForeign = IsFromElsewhere(notebook);
 }
 
 std::string PackageWriter::write()

@@ -21,6 +21,8 @@ public:
     PackageWriter(Notebook& notebook, NotebookFile const* file);
     // In the place of what these cells show.
     void useCodes(std::unordered_map<int, std::u16string> byNumber) { codes = std::move(byNumber); }
+    // For a file at another place, which does not tell that the code is from elsewhere.
+    void leavePlace();
     // Without titles and text.
     void leaveOutText() { hasOnlyCode = true; }
 
@@ -40,7 +42,7 @@ private:
 
     Notebook& notebook;
     std::size_t const blankLines;
-    bool const isForeign; // closed sections hide code that the user does not trust
+    bool isForeign; // the file says so itself
     FileFacts newFacts{.encoding = "ASCII"};
     std::vector<PackageCell> known; // of the old file
     std::string_view old;           // the file as it was

@@ -1,7 +1,7 @@
 #include "Notebook/Clipboard/FileCells.h"
 
 #include "Files/FileKinds.h"
-#include "Files/FileOpeners.h"
+#include "Files/NotebookFile.h"
 #include "Files/Opening/ReadForUser.h"
 #include "Files/TrustedPlaces.h"
 
@@ -25,9 +25,9 @@ bool TakeCellsOfFiles(std::vector<std::string> const& paths, Clipboard& clipboar
     clipboard.setCells(cells);
     clipboard.notebook().origin = ContentOrigin::ofUser();
     // All are as trusted as the least of them. What the program makes of pictures and other documents is its
-    // own.
-    for (std::size_t i = 0; i < files.size(); ++i)
-        if (IsFromElsewhere(*files[i]) && !IsImportedFile(paths[i]))
-            clipboard.notebook().origin = files[i]->origin;
+    // own, and stands in no file.
+    for (LiveOwner<Notebook> const& file : files)
+        if (IsFromElsewhere(*file) && FileOfNotebook(*file))
+            clipboard.notebook().origin = file->origin;
     return !cells.empty();
 }
