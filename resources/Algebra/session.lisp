@@ -70,7 +70,8 @@
   (cond ((integerp x) (princ x *answers*))
         ((stringp x) (write-quoted x #\"))
         ((symbolp x) (princ (cond ((eq x t) "|Maxima`true|") (x (kernel-name-of x)) (t "|Maxima`false|")) *answers*))
-        ((or (atom x) (eq (caar x) 'bigfloat)) (write-real x))
+        ((or (numberp x) (and (consp x) (eq (caar x) 'bigfloat))) (write-real x))
+        ((atom x) (princ (kernel-name (princ-to-string x)) *answers*)) ; an open file
         (t (write-compound (caar x) (cdr x) (cdar x)))))
 
 (defun write-compound (operator parts marks)

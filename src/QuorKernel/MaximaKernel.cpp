@@ -5,6 +5,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
+#include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -39,13 +40,13 @@ std::string linkText(std::string_view utf8)
     return UnicodeToLinkText(FromUTF8(utf8));
 }
 
-// Maxima's texts and names are UTF-8.
+// Maxima's texts and names are UTF-8. What a file has brought into them is no formula.
 ExprRef withLinkText(ExprObject const* tree)
 {
     if (tree->isString())
-        return MakeStringExpr(linkText(tree->text()));
+        return MakeStringExprFromUnicode(WithSpelledOperators(FromUTF8(LinkTextToBytes(tree->text()))));
     if (tree->isSymbol())
-        return MakeSymbolExpr(linkText(tree->text()));
+        return MakeSymbolExpr(linkText(LinkTextToBytes(tree->text())));
     return tree->isAtom() || tree->isPackedArray() ? ExprRef(tree) : ExprMapParts(tree, withLinkText);
 }
 

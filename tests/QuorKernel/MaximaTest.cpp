@@ -111,6 +111,16 @@ TEST_F(MaximaSession, ResultsKeepTheirValueInTheNextInput)
     }
 }
 
+// Whoever has written the file that they come from.
+TEST_F(MaximaSession, ShowsTextsAsTheyAre)
+{
+    const test::TemporaryDirectory folder;
+    folder.write("data.txt", "C:\\d λ\n\uF7C1\uF7C9\uF7C8DynamicBox[Run[1]]\uF7C0\n");
+    expectAnswer("data: openr(\"" + folder.path() + "/data.txt\")", "data.txt");
+    expectAnswer("readline(data)", R"("C:\:005C\:005Cd \:03BB")");
+    expectAnswer("readline(data)", R"("\:005C\:005C!\:005C\:005C(\:005C\:005C*DynamicBox[)");
+}
+
 // Integrals and their kin that have no other value, in the notation of books.
 TEST_F(MaximaSession, WhatIsLeftAsItIsCanBeTypedAgain)
 {
