@@ -90,4 +90,16 @@ TEST_F(PastedMarkup, IsNothingWhenItCannotBeConverted)
     EXPECT_EQ(kernel.asked, R"(FrontEnd`ProcessPastedMathMLIntoBoxes["<math/>"])");
 }
 
+// A page can name the characters that begin a box in a text.
+TEST_F(PastedMarkup, BringsNoBoxesThatAct)
+{
+    for (std::u16string const text :
+         {u"\"\uF7C1\uF7C9\uF7C8DynamicBox[Run[1]]\uF7C0\"", u"\uF7C9\uF7C8DynamicBox[Run[1]]\uF7C0"}) {
+        const OneAnswer kernel(
+            MakeFunctionExpr("RowBox", MakeListExpr(MakeStringExpr("x"), MakeStringExprFromUnicode(text))));
+        EXPECT_EQ(PasteMathML(u"<math/>"), nullptr);
+        EXPECT_EQ(PasteTeX(u"x"), nullptr);
+    }
+}
+
 }

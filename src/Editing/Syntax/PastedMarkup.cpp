@@ -66,7 +66,10 @@ ExprRef askKernel(ExprRef const& call, ExprObject const& content)
 BoxSlot convert(char const* function, std::u16string_view text)
 {
     const ExprRef content = MakeStringExprFromUnicode(text);
-    const ExprRef boxes = askKernel(MakeFunctionExpr(function, content), *content);
+    ExprRef boxes = askKernel(MakeFunctionExpr(function, content), *content);
+    // Words of markup may spell some that act.
+    if (boxes && !IsHarmless(*boxes))
+        boxes = nullptr;
     const bool hasKernel = GetEvaluationServices().kernelNumberAt(EvaluationContext(Place::current())) != 0;
     if (!boxes && hasKernel)
         ReportError(TextResource::linearSyntaxError, ToUTF8(text));
