@@ -520,6 +520,20 @@ ExprRef Algebra::answerTo(ExprObject const* expression)
     return MakeFunctionExpr("Message", MakeStringExpr("unsure"));
 }
 
+namespace {
+
+// 4 Pi/2 in a label is 2 Pi, and a formula stays as it is written.
+ExprRef withExactNumbers(ExprObject const* text)
+{
+    if (text->isList())
+        return ExprMapParts(text, withExactNumbers);
+    return text->kind() == ExprKind::Function && IsFormula(text) && WithDecimals(text)->isNumber()
+               ? WithExactValues(text)
+               : ExprRef(text);
+}
+
+}
+
 ExprRef WithExactValues(ExprObject const* value)
 {
     Kernel& kernel = Kernel::running();
@@ -536,8 +550,11 @@ ExprRef WithExactValues(ExprObject const* value)
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
     if (IsHeldHead(value->head()) || isPrimitive)
         return value;
-    if (value->hasHead("Graphics") || value->hasHead("Graphics3D"))
-        return WithDecimals(value);
+    if (value->hasHead("Graphics") || value->hasHead("Graphics3D")) {
+        const ExprRef labelled = MapTextsOfGraphics(value, withExactNumbers);
+        const Temporarily inDecimals(kernel.keepsExact, false);
+        return Evaluate(labelled.get());
+    }
     return ExprMapParts(value, WithExactValues);
 }
 

@@ -659,6 +659,23 @@ bool IsDisplayedHead(std::string_view head)
     return std::ranges::find(displayedHeads, head, &DisplayedHead::head) != std::end(displayedHeads);
 }
 
+ExprRef MapTextsOfGraphics(ExprObject const* graphics, ExprFunction const& change)
+{
+    if (graphics->isAtom() || graphics->isPackedArray() || graphics->isCallOf(Symbol::Function) ||
+        headName(graphics) == "Dynamic")
+        return graphics;
+    if ((headName(graphics) == "Text" || headName(graphics) == "Inset") && graphics->length() > 0)
+        return ExprReplacePart(graphics, 1, change(graphics->part(1)));
+    if (graphics->isRule() && graphics->part(1)->isSymbol()) {
+        const auto row =
+            std::ranges::find(graphicsOptions, graphics->text(1), [](auto const& row) { return row.name; });
+        if (row != std::end(graphicsOptions) && row->contents != OptionContents::Primitives)
+            return ExprReplacePart(graphics, 2, change(graphics->part(2)));
+    }
+    return ExprMapParts(graphics,
+                        [&change](ExprObject const* part) { return MapTextsOfGraphics(part, change); });
+}
+
 bool IsPrimitive(std::string_view head)
 {
     constexpr std::string_view wrappers[] = {"Rotate", "Tooltip", "Translate"};
@@ -706,7 +723,7 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return makeTabsBox(expression, toBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, true, toBoxes)
-            .convert(row->box, WithLegendInLabel(expression).get());
+            .convert(row->box, WithLegendDrawn(expression).get());
     const bool needsList = row->contents == Contents::Row || row->contents == Contents::Cells;
     if (needsList && !expression->part(1)->isList())
         return nullptr;

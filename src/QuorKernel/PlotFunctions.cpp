@@ -156,7 +156,7 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
     const Extent reached = ExtentOf(heightsOf(curves));
     if (hidesRest(curves, usual, all))
         options.showHeights(withNearEnds(usual, reached));
-    options.showAxes({range.from, range.to}, reached);
+    options.showAxes({range.from, range.to}, reached.withRoom());
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 
@@ -178,7 +178,9 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
         std::vector<ExprRef> styled;
         if (count > MostWithEdges)
             styled.push_back(MakeFunctionExpr("EdgeForm", MakeSymbolExpr("None")));
-        std::ranges::move(options.givenStyleOf(i, functions.size()), std::back_inserter(styled));
+        std::ranges::move(functions.size() > 1 ? options.styleOf(i, functions.size())
+                                               : options.givenStyleOf(i, functions.size()),
+                          std::back_inserter(styled));
         PlottedSurface surface(functions[i].get(), x, y, count);
         if (surface.isEmpty())
             surface = PlottedSurface(workedOut(functions[i].get(), {x, y}).get(), x, y, count);
@@ -187,6 +189,7 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
         styled.push_back(surface.graphics());
         surfaces.push_back(asOne(styled));
     }
+    options.addLegend(std::vector(functions.size(), LegendMark::Area), functions);
     return options.makeGraphics("Graphics3D", asOne(surfaces), OptionsOfSurfaces);
 }
 
@@ -263,7 +266,7 @@ ExprRef drawList(ExprObject const* call)
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
     options.addLegend(marks);
-    options.showAxes(ExtentOf(places), ExtentOf(heights));
+    options.showAxes(ExtentOf(places).withRoom(), ExtentOf(heights).withRoom());
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 
@@ -429,6 +432,7 @@ ExprRef drawSectors(ExprObject const* call)
                                               onCircle(-1, middle)));
     }
     std::ranges::move(labels, std::back_inserter(contents));
+    options.addLegend(std::vector(values.size(), LegendMark::Area));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), "{}");
 }
 
@@ -470,7 +474,7 @@ ExprRef sharedOrigin(std::vector<ExprRef> const& graphics)
                     continue;
                 if (place->isNumber() && (own->realValue() < 0) != (place->realValue() < 0))
                     place = MakeRealExpr(0);
-                else if (!place->isNumber() || std::abs(own->realValue()) < std::abs(place->realValue()))
+                else if (!place->isNumber() || own->realValue() < place->realValue())
                     place = own;
             }
         }

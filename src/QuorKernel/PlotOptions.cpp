@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "QuorKernel/Colors.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -45,8 +46,11 @@ ExprRef withNamesOfData(ExprObject const* written, ExprRef value, bool isOfAll =
 
 ExprRef evaluateOption(ExprObject const* written)
 {
+    const std::string_view name = NameOfOption(written);
+    const bool hasTicks = name == "Ticks" || name == "FrameTicks"; // at Pi/2, not 1.5708
+    Kernel& kernel = Kernel::running();
+    const Temporarily exact(kernel.keepsExact, hasTicks && kernel.algebra.isFree());
     ExprRef option = Evaluate(written);
-    const std::string_view name = written->isRule() ? NameOfOption(option.get()) : std::string_view();
     return name == "AxesLabel" || name == "FrameLabel"
                ? ExprReplacePart(option.get(), 2, withNamesOfData(written->part(2), option->part(2)))
                : option;
@@ -118,7 +122,7 @@ void PlotOptions::add(ExprObject const* option, char const* plot)
     else if (name == "ChartLabels")
         labels = option->part(2);
     else if (name == "PlotLegends")
-        legends = option->part(2);
+        readLegends(option->part(2), plot);
     else if ((name == "Ticks" || name == "FrameTicks") && option->part(2)->isList() &&
              std::ranges::any_of(ArgumentsOf(option->part(2)), &ExprObject::isNumber, &ExprRef::get))
         Kernel::running().report(plot, "option",
@@ -133,6 +137,18 @@ void PlotOptions::add(ExprObject const* option, char const* plot)
         Kernel::running().report(plot, "option",
                                  name.empty() ? Told("What follows is no option of plots here.")
                                               : Told("{1} is no option of plots here.", {name}));
+}
+
+void PlotOptions::readLegends(ExprObject const* setting, char const* plot)
+{
+    const bool isPlaced = setting->isCallOf("Placed", 2);
+    legends = isPlaced ? setting->part(1) : setting;
+    placeOfLegend = isPlaced ? PlaceOfLegend(setting->part(2)) : nullptr;
+    const bool isAbove = isPlaced && setting->part(2)->isSymbol() && setting->text(2) == std::string("Above");
+    if (isPlaced && !placeOfLegend && !isAbove)
+        Kernel::running().report(
+            plot, "legend",
+            Told("A legend stands above the plot, or in it: Placed[{\"a\", \"b\"}, {Right, Top}]."));
 }
 
 ExprObject const* PlotOptions::given(std::string_view name) const
@@ -224,7 +240,7 @@ void PlotOptions::addLegend(std::vector<LegendMark> const& marks, std::vector<Ex
     std::vector<ExprRef> entries;
     for (std::size_t i = 0; i < std::min(marks.size(), names.size()); ++i)
         entries.push_back(MakeLegendEntry(marks[i], styleOf(i, marks.size()), names[i]));
-    set("PlotLegends", MakeListExpr(std::span(entries)));
+    set("PlotLegends", MakeLegend(entries, placeOfLegend));
 }
 
 void PlotOptions::showHeights(Extent const& heights)

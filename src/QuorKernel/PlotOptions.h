@@ -14,6 +14,8 @@ struct Extent
     double low = 0, high = 0;
 
     double length() const { return high - low; }
+    // An axis beside it covers none of it.
+    Extent withRoom() const { return {low - length() / 20, high}; }
 };
 // From the least to the greatest.
 Extent ExtentOf(std::span<double const> values);
@@ -61,6 +63,7 @@ public:
 
 private:
     void add(ExprObject const* option, char const* plot);
+    void readLegends(ExprObject const* setting, char const* plot);
     ExprObject const* given(std::string_view name) const; // null when it is not
     void set(std::string_view name, ExprRef value);
     void replace(std::string_view name, ExprRef value);
@@ -74,5 +77,5 @@ private:
 
     Scales const scales;
     std::vector<ExprRef> options;
-    ExprRef style, joined, pointCount, labels, legends; // null where the call does not say
+    ExprRef style, joined, pointCount, labels, legends, placeOfLegend; // null where the call does not say
 };

@@ -89,9 +89,27 @@ ExprRef TickedLine::marks(std::vector<Tick> const& ticks) const
     return lines.empty() ? nullptr : MakeListExpr(std::span<ExprRef const>(lines));
 }
 
-// They stand beyond the longest mark.
+bool TickedLine::haveRoom(std::vector<Tick> const& ticks) const
+{
+    if (axis != 0)
+        return true;
+    const double pointsOfUnit = graphic.expectedPlot().x / (interval().max - interval().min);
+    Tick const* last = nullptr;
+    for (Tick const& tick : ticks) {
+        if (!tick.label)
+            continue;
+        if (last && (ExpectedWidth(*last->label) + ExpectedWidth(*tick.label)) / 2 >
+                        std::abs(tick.place - last->place) * pointsOfUnit)
+            return false;
+        last = &tick;
+    }
+    return true;
+}
+
+// They stand beyond the longest mark, and upright where they would run into each other.
 ExprRef TickedLine::tickLabels(std::vector<Tick> const& ticks) const
 {
+    const bool isTurned = !haveRoom(ticks);
     double longest = 0;
     for (Tick const& tick : ticks)
         longest = std::max(longest, tick.outward);
@@ -102,7 +120,7 @@ ExprRef TickedLine::tickLabels(std::vector<Tick> const& ticks) const
         ExprRef place = pointBeside(tick.place, -tickLabelDistance);
         if (longest > 0)
             place = MakeFunctionExpr("Offset", ExprRef(place->part(1)), pointScaled(tick.place, -longest));
-        texts.push_back(textAt(tick.label, std::move(place), Symbol::Automatic));
+        texts.push_back(textAt(tick.label, std::move(place), Symbol::Automatic, isTurned));
     }
     return texts.empty() ? nullptr : MakeListExpr(std::span<ExprRef const>(texts));
 }
@@ -112,7 +130,8 @@ ExprRef TickedLine::textAt(ExprRef text, ExprRef position, ExprRef size, bool is
     const double side = inward > 0 ? 1 : 0;
     if (isTurned)
         return MakeFunctionExpr("InsetBox", std::move(text), std::move(position),
-                                MakeFunctionExpr("ImageScaled", MakeListExpr({0.5, 1 - side})),
+                                MakeFunctionExpr("ImageScaled", axis == 0 ? MakeListExpr({side, 0.5})
+                                                                          : MakeListExpr({0.5, 1 - side})),
                                 std::move(size), MakeListExpr({0, 1}));
     return MakeFunctionExpr(
         "InsetBox", std::move(text), std::move(position),

@@ -24,6 +24,8 @@ public:
     ExprRef label(ExprRef text, bool isTurned) const;
 
 private:
+    // For their labels beside each other.
+    bool haveRoom(std::vector<Tick> const& ticks) const;
     ExprRef point(double place) const;
     // Away from it, positive inward: in points, or in parts of the plot's width.
     ExprRef pointBeside(double place, double points) const;

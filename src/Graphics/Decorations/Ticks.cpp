@@ -231,8 +231,11 @@ std::vector<Tick> ReadTicks(ExprObject const* list, PlotInterval const& range)
 double ExpectedWidth(ExprObject const& label)
 {
     constexpr double letterWidth = 5.5;
-    if (label.isString())
-        return letterWidth * double(ExprToUnicode(&label).view().size());
+    if (label.isString()) {
+        const String text = ExprToUnicode(&label);
+        const std::ptrdiff_t marks = std::ranges::count(text.view(), u'"'); // around a text, not shown
+        return letterWidth * double(std::ptrdiff_t(text.view().size()) - marks);
+    }
     double width = 0;
     for (int i = 1; i <= label.length(); ++i)
         width += ExpectedWidth(*label.part(i));
