@@ -124,8 +124,8 @@ bool ReplaceMatch(Notebook& notebook, ContentQuery const& query, std::u16string_
     {
         const CellScope scope(*selection.anchorCell);
         if (StyledText const* const text = scope.shown().styledText())
-            fitting = ReplacementFor(text->text(), {selected.start, selected.end},
-                                     textQuery(*selection.anchorCell, query), replacement);
+            fitting = TextReplacement(text->text(), textQuery(*selection.anchorCell, query), replacement)
+                          .at({selected.start, selected.end});
         const std::unique_ptr<ContentSelection> place = selection.content->clone();
         scope.shown().select(*place, selected.start, selected.start);
         if (scope.shown().findNext(*place, query))

@@ -100,6 +100,21 @@ bool IsInString(std::u16string_view text, int place, std::u16string_view quotes 
 // product; in others one of them is no name, or both stand in a comment.
 std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end,
                             bool isOtherLanguage = false);
+// The same for many parts of one text, which is read once. It has to stay while this does.
+class SurroundingCode
+{
+public:
+    explicit SurroundingCode(std::u16string_view code, bool isOtherLanguage = false);
+    std::u16string keepTogether(std::u16string_view text, int start, int end);
+
+private:
+    void read();
+
+    std::u16string_view const code;
+    bool const isOtherLanguage;
+    std::u16string brackets; // the same length, with bars that are some
+    std::vector<bool> isInString;
+};
 bool IsPart(std::u16string_view text, int start, int end);
 bool HasOneValue(std::u16string_view text, int start, int end);
 // The smallest part that holds the range and more: a word, what is connected with it ever more loosely, what

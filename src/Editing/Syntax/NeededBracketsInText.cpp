@@ -441,41 +441,77 @@ bool IsInString(std::u16string_view text, int place, std::u16string_view quotes)
     return open != 0;
 }
 
-// Some languages also write a single quote in front of a name, which begins no string.
-static bool isInSingleQuotes(std::u16string_view text, int start, int end)
+// The places within strings, which end in their line. Some languages also write a single quote in front of a
+// name, which begins none.
+static std::vector<bool> placesInStrings(std::u16string_view text, std::u16string_view quotes)
 {
-    const std::u16string_view behind = text.substr(std::size_t(end));
-    return IsInString(text, start, u"\"'") &&
-           behind.substr(0, behind.find_first_of(u"\n\r")).find(u'\'') != behind.npos;
+    std::vector<bool> isInString(text.size() + 1);
+    for (std::size_t start = text.find_first_of(quotes); start != text.npos;
+         start = text.find_first_of(quotes, start + 1)) {
+        const char16_t ends[] = {text[start], u'\n', u'\r', 0};
+        const std::size_t end = std::min(text.find_first_of(ends, start + 1), text.size());
+        const bool isClosed = end < text.size() && text[end] == text[start];
+        if (!isClosed && text[start] == u'\'')
+            continue;
+        std::fill(isInString.begin() + std::ptrdiff_t(start) + 1,
+                  isInString.begin() + std::ptrdiff_t(end) + 1, true);
+        start = end;
+    }
+    return isInString;
 }
 
-std::u16string KeptTogether(std::u16string_view text, std::u16string_view code, int start, int end,
-                            bool isOtherLanguage)
+static bool isPart(std::u16string_view part, Reach const& reach)
+{
+    part = withoutBlanks(part);
+    if (isSigned(part) && (reach.isBehindOperand || reach.behind > Product))
+        return false;
+    return isOneOperand(part) || reach.leavesWhole(loosestIn(part));
+}
+
+SurroundingCode::SurroundingCode(std::u16string_view code, bool isOtherLanguage)
+    : code(code), isOtherLanguage(isOtherLanguage)
+{}
+
+void SurroundingCode::read()
+{
+    if (!isInString.empty())
+        return;
+    brackets = withBarsAsBrackets(code);
+    isInString = placesInStrings(brackets, isOtherLanguage ? u"\"'" : u"\"");
+}
+
+std::u16string SurroundingCode::keepTogether(std::u16string_view text, int start, int end)
 {
     const std::u16string formula = withBarsAsBrackets(withoutBlanks(text));
     std::u16string kept(text);
     if (formula.empty() || !isFormula(formula))
         return kept;
     // A name for another one stays as it is, whatever stands around: that can be long, and is not read.
-    if (isOneOperand(formula) &&
-        bindingOf(firstSign(code.substr(std::size_t(start), std::size_t(end - start)))) < Sum)
+    const auto partOf = [&](std::u16string_view around) {
+        return around.substr(std::size_t(start), std::size_t(end - start));
+    };
+    if (isOneOperand(formula) && bindingOf(firstSign(partOf(code))) < Sum)
         return kept;
-    const std::u16string around = withBarsAsBrackets(code);
-    const std::u16string_view replaced(around.data() + start, std::size_t(end - start));
-    if (cutsWord(around, start, end) || IsInString(around, start) ||
-        (isOtherLanguage && isInSingleQuotes(around, start, end)))
+    read();
+    if (cutsWord(brackets, start, end) || isInString[std::size_t(start)])
         return kept;
-    Reach reach(around, start, end);
-    const Binding connects =
-        reach.isBehindOperand && replaced.size() > 1 ? bindingOf(firstSign(replaced)) : NoOperator;
+    Reach reach(brackets, start, end);
+    Binding connects =
+        reach.isBehindOperand && end - start > 1 ? bindingOf(firstSign(partOf(brackets))) : NoOperator;
+    std::u16string sign;
     if (!isSigned(formula) && (connects == Sum || connects == Product)) {
         // It takes the place of a term or factor, whose sign is gone with it.
-        std::u16string connected(around);
-        const char16_t sign = connected[std::size_t(start)] = connects == Sum ? u'+' : u'*';
-        return sign + KeptTogether(text, connected, start + 1, end, isOtherLanguage);
+        sign = connects == Sum ? u'+' : u'*';
+        reach = Reach(brackets, ++start, end);
+        reach.before = std::exchange(connects, NoOperator);
     }
-    if (isOneOperand(formula) || (start < end && !IsPart(around, start + int(connects == Sum), end)))
-        return kept;
+    const auto isReplacedWhole = [&] {
+        if (connects != Sum)
+            return isPart(partOf(brackets), reach);
+        return isPart(partOf(brackets).substr(1), Reach(brackets, start + 1, end));
+    };
+    if (isOneOperand(formula) || (start < end && !isReplacedWhole()))
+        return sign + kept;
     // A sign connects what comes with it.
     const bool isConnected = isSigned(formula) && reach.isBehindOperand && (start == end || connects == Sum);
     if (isConnected)
@@ -486,7 +522,13 @@ std::u16string KeptTogether(std::u16string_view text, std::u16string_view code, 
         (!isOtherLanguage || inside < Sum) && ((reach.isBehindWord && !isConnected) || reach.isBeforeWord);
     const bool isWhole = reach.leavesWhole(inside) && !isCompared && !isBesideWord &&
                          !(isSigned(formula) && reach.takesSign());
-    return isWhole ? kept : (isConnected ? u"+(" : u"(") + kept + u')';
+    return sign + (isWhole ? kept : (isConnected ? u"+(" : u"(") + kept + u')');
+}
+
+std::u16string KeptTogether(std::u16string_view text, std::u16string_view around, int start, int end,
+                            bool isOtherLanguage)
+{
+    return SurroundingCode(around, isOtherLanguage).keepTogether(text, start, end);
 }
 
 bool IsArithmetic(std::u16string_view text)
@@ -498,11 +540,7 @@ bool IsArithmetic(std::u16string_view text)
 bool IsPart(std::u16string_view code, int start, int end)
 {
     const std::u16string text = withBarsAsBrackets(code);
-    const Reach reach(text, start, end);
-    const std::u16string_view part = withoutBlanks({text.data() + start, std::size_t(end - start)});
-    if (isSigned(part) && (reach.isBehindOperand || reach.behind > Product))
-        return false;
-    return isOneOperand(part) || reach.leavesWhole(loosestIn(part));
+    return isPart({text.data() + start, std::size_t(end - start)}, Reach(text, start, end));
 }
 
 bool HasOneValue(std::u16string_view code, int start, int end)

@@ -1,7 +1,6 @@
 #include "Text/Editing/TextSearch.h"
 
 #include "Editing/Selecting/FindReplace.h"
-#include "Editing/Syntax/NeededBrackets.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Text/Editing/HotText.h"
 #include "Text/StyledText.h"
@@ -60,14 +59,16 @@ std::u16string withCapitals(std::u16string_view found, TextQuery const& query,
 
 }
 
-std::u16string ReplacementFor(std::u16string_view text, TextSpan found, TextQuery const& query,
-                              std::u16string_view replacement)
+TextReplacement::TextReplacement(std::u16string_view text, TextQuery const& query,
+                                 std::u16string_view replacement)
+    : text(text), query(query), replacement(replacement), code(text, query.isOtherLanguage)
+{}
+
+std::u16string TextReplacement::at(TextSpan found)
 {
-    const std::u16string_view replaced =
-        text.substr(std::size_t(found.start), std::size_t(found.end - found.start));
-    std::u16string written = withCapitals(replaced, query, replacement);
-    return query.addedBrackets ? KeptTogether(written, text, found.start, found.end, query.isOtherLanguage)
-                               : written;
+    const std::u16string written = withCapitals(
+        text.substr(std::size_t(found.start), std::size_t(found.end - found.start)), query, replacement);
+    return query.addedBrackets ? code.keepTogether(written, found.start, found.end) : written;
 }
 
 std::optional<TextSpan> FindText(StyledText const& text, TextSpan range, TextQuery const& query)
@@ -95,9 +96,12 @@ TextReplaced ReplaceText(StyledText& text, TextQuery const& query, std::u16strin
     }
     if (matches.empty())
         return {};
+    std::vector<std::u16string> written;
+    TextReplacement fitting(text.text(), query, replacement);
+    std::ranges::transform(matches, std::back_inserter(written),
+                           [&](TextSpan match) { return fitting.at(match); });
     TextReplaced replaced{int(matches.size()), {}};
     const int behindLast = text.length() - matches.back().end;
-    std::size_t lastLength = 0;
     // All that begin in a run are put in at once, or a long text would be moved for each.
     for (std::size_t next = matches.size(); next > 0;) {
         const int run = text.runs().indexAt(matches[next - 1].start);
@@ -106,10 +110,7 @@ TextReplaced ReplaceText(StyledText& text, TextQuery const& query, std::u16strin
             --first;
         std::u16string changed;
         for (std::size_t i = first; i < next; ++i) {
-            const std::u16string written = ReplacementFor(text.text(), matches[i], query, replacement);
-            if (i + 1 == matches.size())
-                lastLength = written.size();
-            changed += written;
+            changed += written[i];
             if (i + 1 < next)
                 changed += text.text(matches[i].end, matches[i + 1].start);
         }
@@ -118,7 +119,7 @@ TextReplaced ReplaceText(StyledText& text, TextQuery const& query, std::u16strin
         next = first;
     }
     const int end = text.length() - behindLast;
-    replaced.last = {end - int(lastLength), end};
+    replaced.last = {end - int(written.back().size()), end};
     return replaced;
 }
 

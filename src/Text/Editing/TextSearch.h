@@ -1,6 +1,7 @@
 // Finding characters in a text. Objects are never found.
 #pragma once
 
+#include "Editing/Syntax/NeededBrackets.h"
 #include "Text/Editing/TextMotion.h"
 
 #include <optional>
@@ -18,10 +19,20 @@ struct TextQuery
 // The first one that lies in the range, or the last one.
 std::optional<TextSpan> FindText(StyledText const& text, TextSpan range, TextQuery const& query);
 
-// Where the query ignores case and all is written in small letters, capitals are kept: "Colour" at the
-// beginning of a sentence becomes "Color".
-std::u16string ReplacementFor(std::u16string_view text, TextSpan found, TextQuery const& query,
-                              std::u16string_view replacement);
+// What takes the places of matches, while the text is as it was. Where the query ignores case and all is
+// written in small letters, capitals are kept: "Colour" at the beginning of a sentence becomes "Color".
+class TextReplacement
+{
+public:
+    TextReplacement(std::u16string_view text, TextQuery const& query, std::u16string_view replacement);
+    std::u16string at(TextSpan found);
+
+private:
+    std::u16string_view const text;
+    TextQuery const query;
+    std::u16string_view const replacement;
+    SurroundingCode code;
+};
 
 struct TextReplaced
 {
