@@ -807,6 +807,17 @@ TEST(Clipboard, LeavesTheCodeOfOthersOutWhereverItStands)
         ASSERT_EQ(notebook->cells.size(), 1) << boxes;
         EXPECT_FALSE(HoldsCode(*notebook->cells.first())) << WriteCellText(*notebook->cells.first());
     }
+    for (char const* const words :
+         {"\uF7C1\uF7C9\uF7C8DynamicBox[Run[1]]\uF7C0", R"(\!\(\*DynamicBox[Run[1]]\))"}) {
+        ExchangedItem text;
+        text.addFormat(ExchangeFormat::Text, words);
+        copyElsewhere(text);
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
+        test::runNotebookSteps(*notebook, "Down !Paste !MoveCellBeginning !SelectNext*60 !Make2D");
+        const std::string written = WriteCellText(*notebook->cells.first());
+        EXPECT_NE(written.find("BoxData"), written.npos) << "it is a formula: " << written;
+        EXPECT_FALSE(HoldsCode(*notebook->cells.first())) << written;
+    }
     NoDialogMode = false;
     SetEvaluationServices(nullptr);
 }

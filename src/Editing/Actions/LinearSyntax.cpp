@@ -1,5 +1,8 @@
-// Linear syntax that stands in the formula as text becomes the boxes that it spells.
+// Linear syntax that stands in the formula as text becomes the boxes that it spells, but for such as act: the
+// words may come from anywhere.
+#include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxWalks.h"
+#include "Boxes/HarmlessContent.h"
 #include "Boxes/Writing/BoxText.h"
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
@@ -20,7 +23,8 @@ BoxSlot boxesSpelledIn(Box const& text)
     WriteBoxAsLinearSyntax(&text, BoxTextMode::InputText, stream.get(), true);
     BoxSlot boxes = CreateBoxFromLinearSyntax(String(GetTextStreamText(stream.get())), text.inheritedStyle);
     const bool isStillText = FlattenTree(boxes.get()).find(FragmentMark) != std::u16string::npos;
-    return isStillText ? nullptr : std::move(boxes);
+    const ExprRef written = isStillText ? nullptr : ExpressionFromBox(*boxes);
+    return written && IsHarmless(*written) ? std::move(boxes) : nullptr;
 }
 
 }

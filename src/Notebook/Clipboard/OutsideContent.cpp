@@ -198,6 +198,7 @@ private:
     {
         if (goesIntoString)
             text = WithResolvedCharacterEscapes(text);
+        text = WithSpelledOperators(text);
         if (!styledText && !isPlain)
             styledText = tablesAmongWords(text);
         if (styledText && !goesIntoString && !showsText && clipboard.setExpression(styledText.get())) {
