@@ -341,9 +341,12 @@ bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path)
 bool CopyNotebookFile(std::string const& path, std::string const& target)
 {
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    return ReadNotebookFile(*notebook, path) &&
-           (IsFromElsewhere(*notebook) && HoldsCode(*notebook) ? SaveNotebookCopy(*notebook, target)
-                                                               : CopyFile(path, target));
+    if (!ReadNotebookFile(*notebook, path))
+        return false;
+    ReadableCodeList code;
+    code.add(*notebook);
+    return IsFromElsewhere(*notebook) && !code.text().empty() ? SaveNotebookCopy(*notebook, target)
+                                                              : CopyFile(path, target);
 }
 
 bool SaveForOthers(std::string const& path, std::string text)

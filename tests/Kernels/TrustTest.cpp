@@ -441,17 +441,18 @@ TEST_F(TrustInDocuments, IsNotGivenByAKernelThatInstallsTheFile)
     const std::string home = std::getenv("HOME"),
                       palettes = GetStartupDirectories().userBase + "/SystemFiles/FrontEnd/Palettes";
     std::filesystem::create_directories(palettes);
-    for (std::string const& folder : {home, downloads}) {
-        const std::string path = folder + "/letters.nb";
-        std::ofstream(path)
-            << R"(Notebook[{Cell[BoxData[ButtonBox["a", ButtonFunction :> Run[1]]], "Output"]}])";
-        ServeOwnPacket({}, {},
-                       ParseStringToExpr("FrontEnd`Install[\"Palette\", \"" + path +
-                                         "\", \"~~userbase\", \"Letters\"]"));
-        const LiveOwner<Notebook> installed = test::makeNotebook("");
-        ASSERT_TRUE(ReadNotebookFile(*installed, palettes + "/Letters.nb")) << path;
-        EXPECT_EQ(IsTrusted(*installed), folder == home) << path;
-    }
+    for (std::string const& folder : {home, downloads})
+        for (char const* const cell : {R"(Cell[BoxData[ButtonBox["a", ButtonFunction :> Run[1]]], "Output"])",
+                                       R"(Cell["Run[1]", "Code"])"}) {
+            const std::string path = folder + "/letters.nb";
+            std::ofstream(path) << "Notebook[{" << cell << "}]";
+            ServeOwnPacket({}, {},
+                           ParseStringToExpr("FrontEnd`Install[\"Palette\", \"" + path +
+                                             "\", \"~~userbase\", \"Letters\"]"));
+            const LiveOwner<Notebook> installed = test::makeNotebook("");
+            ASSERT_TRUE(ReadNotebookFile(*installed, palettes + "/Letters.nb")) << path;
+            EXPECT_EQ(IsTrusted(*installed), folder == home) << path << ' ' << cell;
+        }
     std::filesystem::remove(palettes + "/Letters.nb");
 }
 
