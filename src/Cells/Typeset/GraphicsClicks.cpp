@@ -66,6 +66,7 @@ public:
     void dragTo(Point point) override { dragTo(point, false); }
     void dragTo(Point point, bool isLast)
     {
+        isTakenBack = isTakenBack || TakeQueuedEscape();
         if (cell && begin) {
             cell->notebook().changes().endRun();
             const CellScope scope(*cell);
@@ -74,7 +75,7 @@ public:
         }
         if (!cell || !press)
             return;
-        const GraphicsDrag drag = {start, PointFromOutermostCell(*cell, point),
+        const GraphicsDrag drag = {start, isTakenBack ? start : PointFromOutermostCell(*cell, point),
                                    bool(GetCurrentModifiers() & ShiftKey), isLast};
         if (const ExprRef question = questionFor(drag)) {
             const EvaluationContext context(*cell);
@@ -137,6 +138,7 @@ private:
     Point const start;
     Begin begin;                          // null once it has begun
     std::unique_ptr<GraphicsPress> press; // null when it is over
+    bool isTakenBack = false;             // by Escape: from then on all is as it was at the click
     PressUse const use;
 };
 
