@@ -520,20 +520,44 @@ std::unique_ptr<ContentPress> PressGraphic(Cell& outer, Point point, unsigned mo
     return nullptr;
 }
 
+static Point wayOfNudge(CommandOrOption command)
+{
+    switch (command) {
+    case CommandOrOption::NudgeLeft:
+        return {-1, 0};
+    case CommandOrOption::NudgeRight:
+        return {1, 0};
+    case CommandOrOption::NudgeUp:
+        return {0, -1};
+    case CommandOrOption::NudgeDown:
+        return {0, 1};
+    default:
+        return {};
+    }
+}
+
 bool NudgeElement(Box& root, Selection& selected, CommandOrOption command, int count)
 {
-    constexpr std::pair<CommandOrOption, Point> ways[] = {{CommandOrOption::NudgeLeft, {-1, 0}},
-                                                          {CommandOrOption::NudgeRight, {1, 0}},
-                                                          {CommandOrOption::NudgeUp, {0, -1}},
-                                                          {CommandOrOption::NudgeDown, {0, 1}}};
-    auto const* const way = std::ranges::find(ways, command, &std::pair<CommandOrOption, Point>::first);
-    if (way == std::end(ways) || !selected.isInsideGraphics())
+    const Point way = wayOfNudge(command);
+    if (way == Point() || !selected.isInsideGraphics())
         return false;
     const auto press = PressElements(SelectedElements(selected));
     if (!press)
         return false;
     const FixCoord distance = count * FixCoordsPerPoint;
-    press->dragTo(root, {{}, {way->second.x * distance, way->second.y * distance}});
+    press->dragTo(root, {{}, {way.x * distance, way.y * distance}});
     press->end(root);
     return true;
+}
+
+bool TurnSelectedView(Notebook& notebook, CommandOrOption command, int count)
+{
+    const Point way = wayOfNudge(command);
+    Selection const* const selection = way == Point() ? nullptr : SelectionInBoxes(notebook.selection);
+    Box const* const selected = selection ? SelectedGraphic(*selection) : nullptr;
+    return selected && selected->is(BoxTypeNumber::Graphics3DBox) &&
+           AdjustSelectedGraphics(notebook, [&](GraphicRoot& graphic) {
+               TurnView(static_cast<Graphics3DBox&>(graphic), {way.x * count, way.y * count});
+               return true;
+           });
 }
