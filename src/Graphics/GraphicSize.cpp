@@ -170,6 +170,10 @@ GraphicSize FindGraphicSize(GraphicRoot const& graphic, FormatLimits const& avai
     takeSize(graphic, FixCoordToPoints(available.width) / magnification, request);
 
     request.aspectRatio = aspectRatio(graphic);
+    // A strip is as high as any other picture, or all below it would be out of sight.
+    constexpr double strip = 20;
+    if (request.aspectRatio == 0 && range[1].length() > strip * range[0].length())
+        request.height.mayExceed = false;
     FloatRect const& region = graphic.option(GraphicOption::PlotRegion).doubleRectValue();
     request.region = {numberOr(region.left, 0), numberOr(region.right, 1), numberOr(region.bottom, 0),
                       numberOr(region.top, 1)};

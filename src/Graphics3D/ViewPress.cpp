@@ -427,6 +427,21 @@ std::unique_ptr<GraphicsPress> PressView(Graphics3DBox const& graphic, ViewMotio
     return std::make_unique<ViewPress>(graphic, motion);
 }
 
+void TurnView(Graphics3DBox& graphic, Point tenths)
+{
+    Box* root = &graphic;
+    while (root->parent)
+        root = root->parent;
+    CoordinateFrames frames;
+    BoxComputeRootOffset(graphic.child(0), frames);
+    const Rect picture = frames.rectToDrawing(graphic.imageRect());
+    const Point middle = {(picture.left + picture.right) / 2, (picture.top + picture.bottom) / 2};
+    const FixCoord tenth = std::min(picture.width(), picture.height()) / 10;
+    const std::unique_ptr<GraphicsPress> press = PressView(graphic, ViewMotion::Rotate);
+    press->dragTo(*root, {middle, {middle.x + tenths.x * tenth, middle.y + tenths.y * tenth}, false, true});
+    press->end(*root);
+}
+
 std::optional<ViewMotion> MotionOfView(unsigned modifiers)
 {
     const GraphicsTool tool = CurrentGraphicsTool(Tools3D);

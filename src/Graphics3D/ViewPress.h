@@ -20,5 +20,7 @@ enum class ViewMotion
 std::optional<ViewMotion> MotionOfView(unsigned modifiers);
 
 std::unique_ptr<GraphicsPress> PressView(Graphics3DBox const& graphic, ViewMotion motion);
+// As the mouse would from the middle of the picture, by so many tenths of it.
+void TurnView(Graphics3DBox& graphic, Point tenths);
 // For a press at that point, in the coordinates of the boxes' root.
 MouseCursor CursorOverView(Graphics3DBox const& graphic, Point point, ViewMotion motion);

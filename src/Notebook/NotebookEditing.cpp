@@ -11,6 +11,7 @@
 #include "Cells/Typeset/ControlClicks.h"
 #include "Cells/Typeset/FieldEditing.h"
 #include "Cells/Typeset/GraphicNavigation.h"
+#include "Cells/Typeset/GraphicsClicks.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Editing/EditingActions.h"
 #include "Editing/SelectionQueries.h"
@@ -769,6 +770,8 @@ int carryOut(Notebook& notebook, CommandOrOption command, int count)
 
 int DoEditingCommand(Notebook& notebook, CommandOrOption command, int count)
 {
+    if (TurnSelectedView(notebook, command, count))
+        return 0;
     const LastPlace from = LastPlace::in(notebook);
     const bool mayLeadOn = notebook.selection.type == NotebookSelection::Content &&
                            (command == CommandOrOption::Linebreak || IsFormulaCommand(command));

@@ -105,6 +105,15 @@ bool FindQueuedEvent(std::function<bool(DesktopEvent const&)> const& isWanted)
     return queue.pollUntil([&] { return queue.find(isWanted, false); }, 0);
 }
 
+bool TakeQueuedEscape()
+{
+    return InputQueue::shared().find(
+        [](DesktopEvent const& event) {
+            return event.kind == EventKind::KeyDown && event.keyCode == Qt::Key_Escape;
+        },
+        true);
+}
+
 void DiscardQueuedKeys()
 {
     InputQueue::shared().pollUntil([] { return true; }, 0);

@@ -33,6 +33,8 @@ bool IsUserWriting();
 
 // Looks at input that waits, without taking any.
 bool FindQueuedEvent(std::function<bool(DesktopEvent const&)> const& isWanted);
+// While a press of the mouse is on, keys wait for its end. True where Escape does, which is taken.
+[[nodiscard]] bool TakeQueuedEscape();
 // Drops waiting keys up to the first press of the mouse.
 void DiscardQueuedKeys();
 // The key, or a press of the progress window's button.

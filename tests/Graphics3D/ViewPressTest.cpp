@@ -45,6 +45,20 @@ constexpr char ThroughMatrix[] =
 
 }
 
+TEST(ViewPress, TurnsWithoutTheMouseToo)
+{
+    FormulaSheet const sheet("Graphics3DBox[SphereBox[{0, 0, 0}], ImageSize -> 200]");
+    BoxSlot root = sheet.formulas().at(0).box->clone();
+    FormatBox(root, DefaultSheetStyle("Output"));
+    const Vector3 nearest = Normalized(graphicIn(*root).camera().eye());
+    const FloatPoint before = shown(graphicIn(*root), nearest);
+    TurnView(graphicIn(*root), {2, -1});
+    FormatBox(root, DefaultSheetStyle("Output"));
+    const FloatPoint after = shown(graphicIn(*root), nearest);
+    EXPECT_GT(after.x - before.x, 20);
+    EXPECT_LT(after.y - before.y, -10);
+}
+
 // What is nearest to the eye, in the middle, goes where the mouse goes.
 TEST(ViewPress, MovesWhatIsSeenWithTheMouse)
 {

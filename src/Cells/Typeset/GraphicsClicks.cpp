@@ -66,6 +66,7 @@ public:
     void dragTo(Point point) override { dragTo(point, false); }
     void dragTo(Point point, bool isLast)
     {
+        isTakenBack = isTakenBack || TakeQueuedEscape();
         if (cell && begin) {
             cell->notebook().changes().endRun();
             const CellScope scope(*cell);
@@ -74,7 +75,7 @@ public:
         }
         if (!cell || !press)
             return;
-        const GraphicsDrag drag = {start, PointFromOutermostCell(*cell, point),
+        const GraphicsDrag drag = {start, isTakenBack ? start : PointFromOutermostCell(*cell, point),
                                    bool(GetCurrentModifiers() & ShiftKey), isLast};
         if (const ExprRef question = questionFor(drag)) {
             const EvaluationContext context(*cell);
@@ -137,6 +138,7 @@ private:
     Point const start;
     Begin begin;                          // null once it has begun
     std::unique_ptr<GraphicsPress> press; // null when it is over
+    bool isTakenBack = false;             // by Escape: from then on all is as it was at the click
     PressUse const use;
 };
 
@@ -518,20 +520,44 @@ std::unique_ptr<ContentPress> PressGraphic(Cell& outer, Point point, unsigned mo
     return nullptr;
 }
 
+static Point wayOfNudge(CommandOrOption command)
+{
+    switch (command) {
+    case CommandOrOption::NudgeLeft:
+        return {-1, 0};
+    case CommandOrOption::NudgeRight:
+        return {1, 0};
+    case CommandOrOption::NudgeUp:
+        return {0, -1};
+    case CommandOrOption::NudgeDown:
+        return {0, 1};
+    default:
+        return {};
+    }
+}
+
 bool NudgeElement(Box& root, Selection& selected, CommandOrOption command, int count)
 {
-    constexpr std::pair<CommandOrOption, Point> ways[] = {{CommandOrOption::NudgeLeft, {-1, 0}},
-                                                          {CommandOrOption::NudgeRight, {1, 0}},
-                                                          {CommandOrOption::NudgeUp, {0, -1}},
-                                                          {CommandOrOption::NudgeDown, {0, 1}}};
-    auto const* const way = std::ranges::find(ways, command, &std::pair<CommandOrOption, Point>::first);
-    if (way == std::end(ways) || !selected.isInsideGraphics())
+    const Point way = wayOfNudge(command);
+    if (way == Point() || !selected.isInsideGraphics())
         return false;
     const auto press = PressElements(SelectedElements(selected));
     if (!press)
         return false;
     const FixCoord distance = count * FixCoordsPerPoint;
-    press->dragTo(root, {{}, {way->second.x * distance, way->second.y * distance}});
+    press->dragTo(root, {{}, {way.x * distance, way.y * distance}});
     press->end(root);
     return true;
+}
+
+bool TurnSelectedView(Notebook& notebook, CommandOrOption command, int count)
+{
+    const Point way = wayOfNudge(command);
+    Selection const* const selection = way == Point() ? nullptr : SelectionInBoxes(notebook.selection);
+    Box const* const selected = selection ? SelectedGraphic(*selection) : nullptr;
+    return selected && selected->is(BoxTypeNumber::Graphics3DBox) &&
+           AdjustSelectedGraphics(notebook, [&](GraphicRoot& graphic) {
+               TurnView(static_cast<Graphics3DBox&>(graphic), {way.x * count, way.y * count});
+               return true;
+           });
 }

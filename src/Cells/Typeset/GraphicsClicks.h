@@ -8,6 +8,7 @@
 #include <optional>
 
 class Box;
+class Notebook;
 class Selection;
 enum class TextResource : int;
 struct Cell;
@@ -31,3 +32,5 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, Point point, unsigned modi
 // Moves the selected element of a graphic by so many pixels, as the mouse would. False when the command is
 // none of those that do, or no element is selected that can move.
 bool NudgeElement(Box& root, Selection& selected, CommandOrOption command, int count);
+// The same commands turn a graphic in space that is selected. A result stays one.
+bool TurnSelectedView(Notebook& notebook, CommandOrOption command, int count);

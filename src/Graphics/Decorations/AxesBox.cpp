@@ -86,7 +86,7 @@ void AxesBox::makeContent(GraphicRoot const& root, FormatPass& info)
                     areAutomatic[axis] ? automaticTicks(line, shown[1 - axis] ? &places[axis] : nullptr)
                                        : ReadTicks(setting, line.interval());
                 parts[std::size_t(AxisPart::Marks)] = line.marks(marks);
-                parts[std::size_t(AxisPart::TickLabels)] = line.tickLabels(marks);
+                parts[std::size_t(AxisPart::TickLabels)] = line.tickLabels(marks, areAutomatic[axis]);
             }
             if (ExprObject const* const label = LabelOfAxis(labels, axis, 2);
                 label != BuiltinSymbol(Symbol::None))

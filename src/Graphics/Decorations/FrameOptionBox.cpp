@@ -87,7 +87,7 @@ void FrameOptionBox::makeContent(GraphicRoot const& root, FormatPass& info)
                 ticks = ReadTicks(setting, line.interval());
             parts[std::size_t(AxisPart::Marks)] = line.marks(ticks);
             if (!isAtEnd || !isAutomatic || isAll)
-                parts[std::size_t(AxisPart::TickLabels)] = line.tickLabels(ticks);
+                parts[std::size_t(AxisPart::TickLabels)] = line.tickLabels(ticks, isAutomatic);
             if (ExprObject const* const label = labelFor(labels, side); label != BuiltinSymbol(Symbol::None))
                 parts[std::size_t(AxisPart::Label)] = line.label(ExprRef(label), axis == 1 && turnsLabels);
         }

@@ -106,10 +106,10 @@ bool TickedLine::haveRoom(std::vector<Tick> const& ticks) const
     return true;
 }
 
-// They stand beyond the longest mark, and upright where they would run into each other.
-ExprRef TickedLine::tickLabels(std::vector<Tick> const& ticks) const
+// They stand beyond the longest mark.
+ExprRef TickedLine::tickLabels(std::vector<Tick> const& ticks, bool areAutomatic) const
 {
-    const bool isTurned = !haveRoom(ticks);
+    const bool isTurned = !areAutomatic && !haveRoom(ticks);
     double longest = 0;
     for (Tick const& tick : ticks)
         longest = std::max(longest, tick.outward);

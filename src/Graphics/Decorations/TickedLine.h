@@ -17,9 +17,10 @@ public:
     std::vector<Tick> automaticTicks() const;
     // {start, end}
     ExprRef ends() const;
-    // Lists of them; null without any.
+    // Lists of them; null without any. Given labels stand upright where they would run into each other, of
+    // automatic ones some are left out later.
     ExprRef marks(std::vector<Tick> const& ticks) const;
-    ExprRef tickLabels(std::vector<Tick> const& ticks) const;
+    ExprRef tickLabels(std::vector<Tick> const& ticks, bool areAutomatic) const;
     // Beside the middle, away from the plot. Turned, it reads upward.
     ExprRef label(ExprRef text, bool isTurned) const;
 
