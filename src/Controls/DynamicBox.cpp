@@ -200,6 +200,12 @@ bool DynamicBox::isAwaited() const
         return false;
     if (setting == SynchronousUpdating::True || ControlActiveState())
         return true;
+    return isAwaitedFirst();
+}
+
+bool DynamicBox::isAwaitedFirst() const
+{
+    const auto setting = option(Option::SynchronousUpdating).keywordValue<SynchronousUpdating>();
     return setting == SynchronousUpdating::Automatic && !isEvaluated && !isGiven(Option::ImageSizeCache);
 }
 
@@ -219,13 +225,15 @@ void DynamicBox::refreshValues(EvaluationContext& context)
     const ExprRef answer = EvaluateForOption(
         context, own.written(), {.updateMode = isAwaited() ? synchronous : inBackground}, &isConstant);
     const bool isOnItsWay = answer == own.written() && !isConstant;
+    isAskedOfKernel |= isOnItsWay;
     if (answer == Symbol::Aborted)
         isOverdue = isAskedInBackground = true;
     // An assignment that comes back was refused, and may be allowed later.
     if (isOnItsWay || answer == Symbol::Aborted || (answer && answer->isCallOf(Symbol::Set)))
         return;
     storeAnswer(OwnValue, answer.get(), isConstant || isEvaluatedOnce());
-    isEvaluated = true;
+    if (!std::exchange(isEvaluated, true))
+        NoteFirstValueShown();
     isOverdue = false;
 }
 

@@ -26,6 +26,11 @@ public:
     bool isOperable() const override { return false; }
     bool showsValue() const { return !isPlaceholderShown; }
     bool wasEvaluated() const { return isEvaluated; }
+    // Whether the layout waits for its value because nothing shows yet that could stay meanwhile.
+    bool isAwaitedFirst() const;
+    bool isAwaited() const;
+    // Else the program has always known the value by itself.
+    bool hasAskedKernel() const { return isAskedOfKernel; }
     // Whether a value shows that the file does not have: true once for each.
     bool takeNews() { return std::exchange(hasNews, false); }
     void markStale(ObjectValueNumber valueNumber) override;
@@ -72,7 +77,6 @@ private:
     bool isTypedInto() const;
     void show(ExprRef const& boxes, FormatPass& info);
     bool isNestedTooDeep() const;
-    bool isAwaited() const;
     void takeExtent();
     void keepExtent(FormatPass const& info);
     void planLastAction(EvaluationContext& context);
@@ -85,6 +89,7 @@ private:
     bool isEvaluated = false; // there was an answer once
     bool isOverdue = false;   // what shows is not the present value, which takes long
     bool isAskedInBackground = false;
+    bool isAskedOfKernel = false;
     bool showsAnswer = false;
     bool hasNews = false;
 };

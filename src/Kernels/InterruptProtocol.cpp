@@ -99,6 +99,8 @@ void AbortEvaluation(Kernel& kernel)
 {
     // Once: what is evaluated from now on waits until the kernel has stopped.
     ClearQueue(kernel);
+    if (kernel.isEvaluating() && !kernel.currentTask()->output.sizeWhenStopped)
+        kernel.currentTask()->output.sizeWhenStopped = kernel.currentTask()->output.size;
     if (kernel.debugger.state == "Halted" && !kernel.isEvaluating())
         ContinueDebugger(kernel, "Abort");
     else

@@ -101,11 +101,15 @@ TEST(DynamicValues, AreOfOneMomentInACell)
     const auto notebook = test::makeNotebook(R"(Cell[BoxData[RowBox[{
         DynamicBox[ToBoxes[moving, StandardForm], SynchronousUpdating -> True],
         DynamicBox[FrontEndExecute[FrontEnd`FrontEndToken["ExplainBeepDialog"]]; ToBoxes[moving, StandardForm],
-                   SynchronousUpdating -> True]}]], "Output"])");
+                   SynchronousUpdating -> True]}]], "Output"],
+        Cell[BoxData[DynamicModuleBox[{$CellContext`moving$$ = 3}, RowBox[{
+            SliderBox[Dynamic[$CellContext`moving$$], {0, 10}],
+            DynamicBox[ToBoxes[$CellContext`moving$$, StandardForm]],
+            DynamicBox[FrontEndExecute[FrontEnd`FrontEndToken["ExplainBeepDialog"]];
+                       ToBoxes[$CellContext`moving$$, StandardForm], SynchronousUpdating -> True]}]]], "Output"])");
     static Cell* cell;
     static std::set<std::string> seen;
     cell = notebook->cells.first();
-    seen.clear();
     static constexpr auto look = [](CommandCall&) {
         const NoLoopScope drawing;
         LayoutCell(*cell);
@@ -119,6 +123,52 @@ TEST(DynamicValues, AreOfOneMomentInACell)
     }
     EXPECT_TRUE(seen.contains("33"));
     EXPECT_FALSE(seen.contains("53"));
+
+    // The program knows the first number by itself.
+    cell = notebook->cells.last();
+    seen.clear();
+    EXPECT_TRUE(showsInTheEnd(*cell, "33")) << shownIn(*cell);
+    {
+        const CellScope scope(*cell);
+        test::firstBox<ControlBox>(*scope.shown().boxTree(), BoxTypeNumber::SliderBox)
+            ->setValue(MakeIntegerExpr(5));
+    }
+    EXPECT_TRUE(showsInTheEnd(*cell, "55")) << shownIn(*cell);
+    EXPECT_TRUE(seen.contains("33"));
+    EXPECT_FALSE(seen.contains("53"));
+}
+
+// Somebody waits for the first value, so it may be had sooner for less. The rest follows.
+TEST(DynamicValues, KnowThatTheyAreWaitedFor)
+{
+    test::makeEvaluated(R"(Cell[BoxData["waited={}"], "Input"])");
+    const auto notebook = test::makeNotebook(R"(Cell[BoxData[
+        DynamicBox[waited = Join[waited, {CurrentValue[$ControlActive]}]; ToBoxes[waited, StandardForm],
+                   TrackedSymbols :> {}, SynchronousUpdating -> Automatic]], "Output"])");
+    Cell& cell = *notebook->cells.first();
+    EXPECT_TRUE(showsInTheEnd(cell, "{True,False}")) << shownIn(cell);
+}
+
+// Each new kernel ended as well, and nothing could be evaluated any more.
+TEST(DynamicValues, EndNoMoreThanOneKernel)
+{
+    for (std::string const option : {"True", "False"}) {
+        test::makeEvaluated(R"(Cell[BoxData["1"], "Input"])");
+        const KernelRef before = FindKernel(InternText("Local"), Launch::Never);
+        const auto notebook = test::makeNotebook("Cell[BoxData[DynamicBox[Quit[], SynchronousUpdating -> " +
+                                                 option + R"(]], "Output"],
+            Cell[BoxData[DynamicBox[ToBoxes[alive^2, StandardForm]]], "Output"])");
+        Cell &ending = *notebook->cells.first(), &other = *notebook->cells.last();
+        RecordError({});
+        EXPECT_TRUE(isSoInTheEnd(ending, [&] { return !before; }));
+        EXPECT_EQ(GetLastError().number, MessageNumber(TextResource::valueEndedKernel));
+        test::makeEvaluated(R"(Cell[BoxData["alive=3"], "Input"])");
+        const KernelRef next = FindKernel(InternText("Local"), Launch::Never);
+        EXPECT_TRUE(next);
+        RefreshDynamicValues(*notebook, ValuesToRefresh::All);
+        EXPECT_TRUE(isSoInTheEnd(ending, [&] { return showsInTheEnd(other, "9"); })) << shownIn(other);
+        EXPECT_TRUE(next) << "with SynchronousUpdating -> " << option;
+    }
 }
 
 // Alone, where they are lists, and inside of what only the kernel works out.

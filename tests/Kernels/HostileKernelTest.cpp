@@ -652,6 +652,24 @@ TEST(HostileKernel, OutputHasAnEnd)
     TaskOutputLimit = most;
 }
 
+// All that was on its way was shown first, for minutes.
+TEST(HostileKernel, WritesLittleMoreOnceItWasStopped)
+{
+    const auto notebook = test::makeNotebook(R"(Cell["one", "Input", Evaluator -> "Pretended"])");
+    PretendedKernel pretended(*notebook);
+    AbortEvaluation(*pretended.kernel);
+    pretended.answer(*MakeFunctionExpr("EnterTextPacket", MakeStringExpr("1")),
+                     "a" + std::string(100, 'x') + "=>");
+    ASSERT_TRUE(test::serveUntil([&] { return !pretended.kernel->currentTask(); }));
+    std::string all;
+    for (Cell& cell : notebook->cells)
+        all += textOf(cell) + '|';
+    EXPECT_TRUE(all.starts_with("one|aaa")) << "its last words";
+    EXPECT_LT(all.size(), 2 * StoppedOutputLimit);
+    EXPECT_TRUE(all.ends_with("left out.|1|"))
+        << all.substr(all.size() - std::min<std::size_t>(all.size(), 100));
+}
+
 TEST(HostileKernel, WhatTheMemoryCannotHoldIsRefused)
 {
     int free = 0;

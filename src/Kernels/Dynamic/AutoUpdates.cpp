@@ -7,6 +7,7 @@
 #include "Cells/CellScope.h"
 #include "Cells/EditCell.h"
 #include "Controls/ControlBox.h"
+#include "Controls/DynamicBox.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/System/CallbackTimer.h"
 #include "Foundation/Time1900.h"
@@ -16,6 +17,7 @@
 #include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/Traffic.h"
+#include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Options/Dynamic/DynamicState.h"
@@ -25,6 +27,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -147,6 +150,24 @@ Updates& updates()
     return *only;
 }
 
+DynamicBox const* shownBy(NumberedObject const* object)
+{
+    return object && object->cell() ? dynamic_cast<DynamicBox const*>(object->box) : nullptr;
+}
+
+// Cells whose layout is going to wait for a kernel.
+std::set<Cell const*> cellsThatWait(Values const& due)
+{
+    std::set<Cell const*> cells;
+    for (OutdatedValue const& value : due) {
+        NumberedObject const* const object = value.callback ? nullptr : FindNumberedObject(value.object);
+        DynamicBox const* const shown = shownBy(object);
+        if (shown && shown->hasAskedKernel() && shown->isAwaited())
+            cells.insert(&OutermostCell(*object->cell()));
+    }
+    return cells;
+}
+
 void update(NumberedObject const& object, ObjectValueNumber valueNumber)
 {
     Cell* const cell = object.cell();
@@ -264,7 +285,9 @@ void ProcessAutoUpdates()
 {
     if (DynamicUpdatingSuspended())
         return; // they stay due
-    for (OutdatedValue const& value : updates().takeDue()) {
+    const Values due = updates().takeDue();
+    const std::set<Cell const*> waiting = cellsThatWait(due);
+    for (OutdatedValue const& value : due) {
         NumberedObject const* const object = FindNumberedObject(value.object);
         if (!object)
             updates().forget(value.object);
@@ -274,7 +297,11 @@ void ProcessAutoUpdates()
             PrintTraffic("Update " + std::to_string(value.object));
             ForgetAnswer(value);
             NoteKeptValueChanged(value.object);
-            update(*object, value.valueNumber);
+            DynamicBox const* const shown = shownBy(object);
+            if (shown && !shown->hasAskedKernel() && waiting.contains(&OutermostCell(*object->cell())))
+                ShowWithAnswers(value.object);
+            else
+                update(*object, value.valueNumber);
         }
     }
 }

@@ -1,5 +1,6 @@
 #include "Kernels/Dynamic/KernelValues.h"
 
+#include "Cells/Layout/CellLayout.h"
 #include "Controls/ButtonBox.h"
 #include "Controls/DynamicBox.h"
 #include "Controls/DynamicModuleBox.h"
@@ -58,6 +59,13 @@ struct Question
         return object == other.object && valueNumber == other.valueNumber && expression == other.expression;
     }
 };
+// A kernel works it out.
+struct OpenQuestion
+{
+    Question question;
+    KernelRef kernel;
+    std::optional<TaskRef> task; // in which it waits for nobody
+};
 struct Answer
 {
     Question question;
@@ -69,6 +77,9 @@ struct Answer
 struct OpenQuestions
 {
     std::vector<Question> asked;
+    std::vector<int> knownObjects;      // that show with what their cells have asked
+    std::vector<OpenQuestion> inWork;   // what kernels have got
+    std::vector<Question> endedKernels; // each of these, by itself
     std::vector<Answer> answered; // for the next layout, in which several may ask the same, as a color does
     std::deque<Question> acts;    // that no kernel has heard of yet
     std::vector<TaskRef> queuedActs;
@@ -85,6 +96,8 @@ OpenQuestions& questions()
 // Between two layouts.
 void forgetTakenAnswers()
 {
+    std::erase_if(questions().endedKernels,
+                  [](Question const& question) { return !FindNumberedObject(question.object); });
     std::erase_if(questions().answered, [](Answer const& answer) {
         return answer.isTaken || !FindNumberedObject(answer.question.object);
     });
@@ -267,12 +280,27 @@ ExprRef ask(Question const& question, KernelRef kernel, LivePlace const& place)
                : nullptr;
 }
 
+void noteInWork(Question const& question, Kernel const& kernel, std::optional<TaskRef> const& task = {})
+{
+    std::vector<OpenQuestion>& inWork = questions().inWork;
+    std::erase_if(inWork, [](OpenQuestion const& open) { return open.task && !*open.task; });
+    inWork.push_back({question, kernel, task});
+}
+
+void noteAnswer(KernelRef kernel)
+{
+    std::erase_if(questions().inWork,
+                  [=](OpenQuestion const& open) { return open.kernel == kernel && !open.task; });
+}
+
 // Written when its turn comes: with the variables that there are then.
 TaskContent contentFor(Question const& question)
 {
     return [question](Kernel& kernel, SYLink* link) {
         constexpr double unlimited = 1e7;
         KernelTask const& task = *kernel.currentTask();
+        if (!task.isInTurn)
+            noteInWork(question, kernel, task);
         const ExprRef call =
             FindNumberedObject(question.object) && !task.isOutdated
                 ? MakeFunctionExpr("FrontEnd`AsynchronousDynamicEvaluate",
@@ -337,17 +365,31 @@ void settleEarlier(Answer const& answer, KernelRef kernel)
         queueOnKernel(question);
 }
 
-bool answerAtOnce(Question const& question)
+bool isFirstValue(Question const& question, NumberedObject const& object)
+{
+    auto const* const shown = dynamic_cast<DynamicBox const*>(object.box);
+    return shown && question.valueNumber == ControlBox::OwnValue && !question.isOnce &&
+           shown->isAwaitedFirst();
+}
+
+// What nobody sees again is worked out in full.
+bool answerAtOnce(Question const& question, bool isLastChance)
 {
     NumberedObject const* const object = FindNumberedObject(question.object);
     if (!object || !DynamicUpdatingOn(nullptr))
         return false;
     const KernelRef kernel = kernelFor(*object, Launch::IfNeeded);
+    std::optional<FirstValueScope> first;
+    if (!isLastChance && isFirstValue(question, *object))
+        first.emplace();
+    if (kernel && linkForQuestions(*kernel))
+        noteInWork(question, *kernel);
     const ExprRef reply = ask(question, kernel, placeOf(*object));
     if (!reply) {
         explainSilence(kernel);
         return false;
     }
+    noteAnswer(kernel);
     Answer answer = read(question, reply);
     settleEarlier(answer, kernel);
     std::erase_if(questions().answered, [&](Answer const& old) { return old.question.isSame(question); });
@@ -356,16 +398,34 @@ bool answerAtOnce(Question const& question)
     return true;
 }
 
-// Together: a number and the picture beside it are of one moment, also in a window that is drawn between the
-// questions.
-void showAnswers()
+// Once the cell was laid out, which asks for the others. Without one, in all cells.
+std::vector<OutdatedValue> takeKnown(Cell const* cell)
 {
-    std::vector<OutdatedValue> shown;
+    std::vector<OutdatedValue> taken;
+    std::erase_if(questions().knownObjects, [&](int number) {
+        NumberedObject const* const object = FindNumberedObject(number);
+        if (!object || !object->cell())
+            return true;
+        Cell const& outermost = OutermostCell(*object->cell());
+        const bool isDue = IsCellValid(outermost) && (!cell || cell == &outermost);
+        if (isDue)
+            taken.push_back({number});
+        return isDue;
+    });
+    return taken;
+}
+
+// Together: a number and the picture beside it are of one moment, also in a window that is drawn between the
+// questions. False when there are none.
+bool showAnswers(Cell const* cell)
+{
+    std::vector<OutdatedValue> shown = takeKnown(cell);
     for (Answer& answer : questions().answered)
         if (std::exchange(answer.isHeldBack, false))
             shown.push_back({answer.question.object, answer.question.valueNumber});
     for (OutdatedValue const& value : shown)
         ShowValueAnew(value);
+    return !shown.empty();
 }
 
 ExprRef inKernelSymbols(NumberedObject const& object, ExprRef expression)
@@ -533,6 +593,9 @@ ExprRef KernelValues::evaluateInKernel(EvaluationData& data, ExprObject const* e
         enterAct(question);
         return expression;
     }
+    const auto isSame = [&](Question const& other) { return other.isSame(question); };
+    if (!data.trusted && std::ranges::any_of(questions().endedKernels, isSame))
+        return Symbol::Aborted;
     auto const known = std::ranges::find_if(
         questions().answered, [&](Answer const& answer) { return answer.question.isSame(question); });
     if (known != questions().answered.end()) {
@@ -543,9 +606,7 @@ ExprRef KernelValues::evaluateInKernel(EvaluationData& data, ExprObject const* e
         return known->value;
     }
     if (NoLoopScope::isOpen()) {
-        const bool isAsked = std::ranges::any_of(
-            questions().asked, [&](Question const& other) { return other.isSame(question); });
-        if (!isAsked && object)
+        if (object && std::ranges::none_of(questions().asked, isSame))
             questions().asked.push_back(question);
         RequestIdlePass();
         return expression;
@@ -665,16 +726,14 @@ static bool answerQuestionsOf(Cell& cell, bool isLastChance)
     if (isOnItsWayOut(cell.notebook()))
         startKernelsFor(cell);
     SendActs(Launch::Never);
-    if (questions().asked.empty() || !asking)
+    if (!asking)
         return false;
-    bool isAnswered = false;
     for (Question const& question : takeQuestions([&](Question const& each) {
              return (!each.mayWait || isLastChance) && isOfCell(each, cell) &&
                     canAnswer(kernelFor(*FindNumberedObject(each.object), Launch::Never));
          }))
-        isAnswered |= answerAtOnce(question);
-    showAnswers();
-    return isAnswered;
+        answerAtOnce(question, isLastChance);
+    return asking && showAnswers(asking.get());
 }
 
 bool AnswerQuestionsOf(Cell& cell)
@@ -701,12 +760,15 @@ void AnswerQuestions()
     SendActs();
     forgetTakenAnswers();
     LiveRef<Cell> cell;
+    constexpr bool isLastChance = false;
     for (Question const& question : std::exchange(questions().asked, {})) {
         NumberedObject const* const object = FindNumberedObject(question.object);
         if (!object)
             continue;
-        if (const LiveRef<Cell> next = placeOf(*object).cell; next != cell) {
-            showAnswers();
+        Cell* const inside = object->cell();
+        if (const LiveRef<Cell> next = inside ? &OutermostCell(*inside) : nullptr; next != cell) {
+            if (cell)
+                showAnswers(cell.get());
             cell = next;
         }
         // To start one may take a while, and others ask meanwhile.
@@ -719,9 +781,33 @@ void AnswerQuestions()
             if (question.isOnce)
                 questions().answered.push_back({question, Symbol::Null, false});
         } else
-            answerAtOnce(question);
+            answerAtOnce(question, isLastChance);
     }
-    showAnswers();
+    showAnswers(nullptr);
+}
+
+void ShowWithAnswers(int object)
+{
+    questions().knownObjects.push_back(object);
+}
+
+bool NoteKernelEnded(Kernel& kernel)
+{
+    std::vector<OpenQuestion>& inWork = questions().inWork;
+    std::optional<Question> last;
+    std::erase_if(inWork, [&](OpenQuestion const& open) {
+        if (open.kernel != kernel)
+            return false;
+        if (!open.task || *open.task)
+            last = open.question;
+        return true;
+    });
+    // What the user evaluates may have ended it as well: then it is asked again.
+    KernelTask const* const task = kernel.currentTask();
+    if (!last || (task && task->isStarted && task->isUsersAct))
+        return false;
+    questions().endedKernels.push_back(*last);
+    return true;
 }
 
 namespace {

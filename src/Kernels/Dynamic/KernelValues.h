@@ -34,6 +34,12 @@ ExprRef WithEarlierValues(ExprRef act, KernelTask const& task);
 // The idle task for all others, such as those that came before there was a kernel.
 void AnswerQuestions();
 
+// The program knows the object's value by itself. It shows with what its cell asks of kernels meanwhile.
+void ShowWithAnswers(int object);
+// A value that ends its kernel would end each new one, too: it is not asked again until somebody evaluates or
+// changes its cell. True when the kernel, which ends by itself, was working out one.
+[[nodiscard]] bool NoteKernelEnded(Kernel& kernel);
+
 // What was answered before the value changed.
 struct OutdatedValue;
 void ForgetAnswer(OutdatedValue const& value);

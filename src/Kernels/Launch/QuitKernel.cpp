@@ -1,7 +1,11 @@
 #include "Expressions/ParseExpr.h"
+#include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
+#include "Foundation/String.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/System/Processes.h"
+#include "Foundation/TextResourceNames.h"
+#include "Kernels/Dynamic/KernelValues.h"
 #include "Kernels/KernelRequests.h"
 #include "Kernels/KernelService.h"
 #include "Kernels/Launch/LaunchKernel.h"
@@ -124,6 +128,7 @@ void QuitKernel(KernelRef kernel, bool isAsked)
     const bool isParent = IsParentKernel(*kernel);
     if (!isAsked && kernel->isStartingUp)
         NoteFailedStart(name);
+    const bool isEndedByValue = !isAsked && NoteKernelEnded(*kernel);
     TaskQueue waiting = isAsked ? TaskQueue() : takeQueue(*kernel);
     const std::vector<LiveRef<Notebook>> initialized = initializedNotebooks(waiting);
     CloseInterruptDialog(*kernel);
@@ -135,6 +140,8 @@ void QuitKernel(KernelRef kernel, bool isAsked)
     InvalidateMenus();
     if (!waiting.empty())
         startAgain(name, std::move(waiting), initialized);
+    if (isEndedByValue)
+        ReportError(TextResource::valueEndedKernel, String(name).toUTF8());
     if (isParent && !StaysWithoutParent)
         QuitForKernel();
 }

@@ -44,11 +44,16 @@ std::size_t sizeOf(ExprObject const& expression)
     return size;
 }
 
-// An evaluation that never stops writing would fill all memory. There is still room for its result.
+// An evaluation that never stops writing would fill all memory, and go on for long once it was stopped. There
+// is still room for its result.
 bool isTooMuch(PacketCall& call, OutputKind kind, std::size_t size)
 {
     TaskOutput& output = call.task ? call.task->output : call.kernel->output.unasked;
-    if (output.size <= (kind == OutputKind::Result ? 2 * TaskOutputLimit : TaskOutputLimit)) {
+    const std::size_t limit = kind == OutputKind::Result ? 2 * TaskOutputLimit
+                              : output.sizeWhenStopped
+                                  ? std::min(TaskOutputLimit, *output.sizeWhenStopped + StoppedOutputLimit)
+                                  : TaskOutputLimit;
+    if (output.size <= limit) {
         output.size += size;
         return false;
     }
@@ -56,8 +61,9 @@ bool isTooMuch(PacketCall& call, OutputKind kind, std::size_t size)
         call.replyFailed();
     if (!std::exchange(output.isCut, true)) {
         FlushPendingOutput(*call.kernel);
-        ShowText(call, String(GetTextResourceString(TextResource::outputLeftOut)).view(),
-                 OutputKind::Message);
+        const TextResource reason =
+            output.sizeWhenStopped ? TextResource::stoppedOutputLeftOut : TextResource::outputLeftOut;
+        ShowText(call, String(GetTextResourceString(reason)).view(), OutputKind::Message);
     }
     return true;
 }

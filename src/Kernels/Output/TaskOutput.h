@@ -4,10 +4,13 @@
 #include "Cells/TemporaryCells.h"
 
 #include <list>
+#include <optional>
 #include <string>
 
 // Characters that a task may write; its results may be so long again.
 inline std::size_t TaskOutputLimit = 64'000'000;
+// And once it was stopped: its last words, and no more of what was on its way.
+constexpr std::size_t StoppedOutputLimit = 10'000;
 
 struct TaskOutput
 {
@@ -23,4 +26,5 @@ struct TaskOutput
     std::string postScript; // of a picture that arrives in pieces
     std::size_t size = 0;   // of all that was said, in characters
     bool isCut = false;     // what was too much is left out
+    std::optional<std::size_t> sizeWhenStopped;
 };

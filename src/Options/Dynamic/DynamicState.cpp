@@ -21,6 +21,9 @@ struct DynamicState
     std::unique_ptr<CallbackTimer> lastUse; // while it runs, a control counts as active
     int activeTrigger = 0;
 
+    int firstValues = 0; // that somebody waits for
+    int firstValuesTrigger = 0;
+
     bool isActive() const { return isDragging || lastUse; }
 };
 
@@ -66,12 +69,13 @@ void SuspendDynamicUpdating(bool suspend)
 
 bool ControlActiveState()
 {
-    return state().isActive();
+    return state().isActive() || state().firstValues > 0;
 }
 
 int* ControlActiveTrigger()
 {
-    return &state().activeTrigger;
+    const bool isForFirstValue = !state().isActive() && state().firstValues > 0;
+    return isForFirstValue ? &state().firstValuesTrigger : &state().activeTrigger;
 }
 
 void SetControlDraggingFlag(bool isDragging)
@@ -89,4 +93,19 @@ void BeginTemporaryControlActive(CellStyle const* style)
             changeActivity([](DynamicState& own) { own.lastUse.reset(); });
         });
     });
+}
+
+FirstValueScope::FirstValueScope()
+{
+    ++state().firstValues;
+}
+
+FirstValueScope::~FirstValueScope()
+{
+    --state().firstValues;
+}
+
+void NoteFirstValueShown()
+{
+    GetOptionTriggers().fire(&state().firstValuesTrigger);
 }
