@@ -199,8 +199,8 @@
 
 ; The places where something is divided by zero, or a logarithm or tangent has no value.
 (defun poles-between (f x a b)
-  (let ((poles nil))
-    (labels ((gather (e) (when (involves e x) (dolist (zero (real-zeros e x (- a 1d-9) (+ b 1d-9))) (pushnew zero poles :test 'is-near))))
+  (let ((poles nil) (places (remove-if-not (lambda (at) (<= (- a 1d-9) at (+ b 1d-9))) *far-places*)))
+    (labels ((gather (e) (when (involves e x) (dolist (zero (real-zeros e x places)) (pushnew zero poles :test 'is-near))))
              (look (e)
                (when (consp e)
                  (cond ((and (is-negative-power e)) (gather (cadr e)))
@@ -582,7 +582,7 @@
 (define |Maximize| (f variable) (extreme-of f variable -1))
 (defun extreme-of (f variable sign)
   (let* ((x (letter (if (is-list variable) (cadr variable) variable)))
-         (places (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) (derivative f x 1) 0)) x)))))
+         (places (let ((outcome (catch 'refused (list 'found (let ((*needs-all* t)) (solve-single (list (list '(mequal simp) (derivative f x 1) 0)) x))))))
                    (if (eq (car outcome) 'found) (remove-if-not (lambda (s) (real-at (car s))) (cadr outcome)) (refuse "unsolved"))))
          (far (append (loop for p in '(-1d6 -1d3 -30d0 -3.3d0 0.01d0 3.3d0 30d0 1d3 1d6) collect (with-value (x p) (real-at f)))))
          (found (mapcar (lambda (s) (cons (maxima-substitute (car s) x f) (car s))) places)))
