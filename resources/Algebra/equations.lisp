@@ -237,7 +237,7 @@
 ; touches the axis, or two zeros stand beside each other.
 (defun real-zeros (f x places)
   (let* ((turns (sign-changes (slope-of f x) x places))
-         (touching (remove-if-not (lambda (at) (is-zero-at f x at)) turns))
+         (touching (remove-if-not (lambda (at) (touches-zero f x at)) turns))
          (crossing (sign-changes f x (merge 'list (copy-list places) (copy-list turns) '<))))
     (remove-duplicates (sort (append touching crossing) '<) :test (lambda (a b) (is-near a b 1d-9)))))
 ; What angles make turn again and again is looked at closely; all else has few zeros, which may be far away.
@@ -247,15 +247,19 @@
 (defun slope-of (f x) (attempted '$diff f x))
 (defun value-where (f x at) (with-value (x at) (real-at f)))
 (defun is-zero-at (f x at)
-  (let ((value (value-where f x at))) (and value (<= (abs value) (* 1d-14 (max 1d-6 (with-value (x at) (magnitude-of f))))))))
+  (let ((value (value-where f x at))) (and value (<= (abs value) (* 1d-14 (with-value (x at) (magnitude-of f)))))))
+; e^-x is nothing from 745 on, and no zero there.
+(defun touches-zero (f x at)
+  (and (is-zero-at f x at)
+       (every (lambda (step) (let ((beside (value-where f x (+ at step)))) (and beside (not (zerop beside))))) '(-0.01d0 0.01d0))))
 
 (defun sign-changes (f x places)
   (let ((zeros nil) (former nil) (former-value nil))
     (dolist (at places (nreverse zeros))
       (let ((now (value-where f x at)))
-        (when (and now former-value (not (eq (plusp now) (plusp former-value))))
+        (when (and now former-value (< (* (signum now) (signum former-value)) 0))
           (let ((zero (zero-between f x former former-value at))) (when zero (push (sharpened zero f x) zeros))))
-        (setq former at former-value now)))))
+        (unless (and now (zerop now)) (setq former at former-value now))))))
 (defun zero-between (f x a fa b)
   (dotimes (i 60)
     (let* ((middle (/ (+ a b) 2)) (fm (value-where f x middle)))
@@ -296,18 +300,29 @@
              (let* ((solved (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns)))
                     (found (and (is-call solved '$%union '%union) (mapcar (lambda (s) (values-of s unknowns)) (cdr solved))))
                     (good (verified equations unknowns (remove nil found))))
-               (or good (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
+               (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
+               (or (with-periods-numbered good) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
+
+(defun with-periods-numbered (solutions)
+  (mapcar (lambda (solution)
+            (loop for constant in (period-constants (make-list-of solution)) for i from 1
+                  do (note "whole")
+                     (setq solution (mapcar (lambda (value) (maxima-substitute (intern (format nil "$%z~d" i) :maxima) constant value)) solution)))
+            solution)
+          solutions))
 
 (defun values-of (solution unknowns)
   (let ((values (mapcar (lambda (u) (let ((e (find u (cdr solution) :key 'cadr))) (and e (is-explicit e u) (caddr e)))) unknowns)))
     (and (notany 'null values) values)))
 
-; One equation gives an unknown by the others, which then have one equation less.
-(defun eliminated (equations unknowns)
+; One equation gives an unknown by the others, which then have one equation less. The first to be taken is one that
+; gives it by a single value. An inverse of a sine or a cosine would be one of many.
+(defun eliminated (equations unknowns) (or (eliminated-by equations unknowns 1) (eliminated-by equations unknowns 99)))
+(defun eliminated-by (equations unknowns most)
   (dolist (equation equations)
     (dolist (unknown unknowns)
-      (let ((solved (and (involves equation unknown) (attempted '$solve equation unknown))))
-        (when (and solved (cdr solved) (every (lambda (s) (is-explicit s unknown)) (cdr solved)) (cdr equations) (cdr unknowns))
+      (let ((solved (and (involves equation unknown) (not (has-angle equation unknown)) (attempted '$solve equation unknown))))
+        (when (and solved (<= 1 (length (cdr solved)) most) (every (lambda (s) (is-explicit s unknown)) (cdr solved)) (cdr equations) (cdr unknowns))
           (let ((results nil) (others (remove unknown unknowns)) (rest (remove equation equations)))
             (dolist (solution (cdr solved))
               (let* ((value (caddr solution))
@@ -318,7 +333,7 @@
                   (let ((own value))
                     (loop for o in others for v in values do (setq own (maxima-substitute v o own)))
                     (push (mapcar (lambda (u) (if (eq u unknown) (simplest own) (nth (position u others) values))) unknowns) results)))))
-            (let ((good (verified equations unknowns (nreverse results)))) (when good (return-from eliminated good)))))))))
+            (let ((good (verified equations unknowns (nreverse results)))) (when good (return-from eliminated-by good)))))))))
 
 ; Newton's steps from several starts.
 (defun decimal-system (equations unknowns)
