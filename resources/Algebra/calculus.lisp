@@ -199,8 +199,8 @@
 
 ; The places where something is divided by zero, or a logarithm or tangent has no value.
 (defun poles-between (f x a b)
-  (let ((poles nil))
-    (labels ((gather (e) (when (involves e x) (dolist (zero (real-zeros e x (- a 1d-9) (+ b 1d-9))) (pushnew zero poles :test 'is-near))))
+  (let ((poles nil) (places (remove-if-not (lambda (at) (<= (- a 1d-9) at (+ b 1d-9))) *far-places*)))
+    (labels ((gather (e) (when (involves e x) (dolist (zero (real-zeros e x places)) (pushnew zero poles :test 'is-near))))
              (look (e)
                (when (consp e)
                  (cond ((and (is-negative-power e)) (gather (cadr e)))
@@ -235,13 +235,20 @@
   (let ((sizes (loop for h in '(1d-6 1d-8 1d-10 1d-12) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
     (and (notany 'null sizes) (> (fourth sizes) 1d-11) (>= (fourth sizes) (* 0.9d0 (first sizes))))))
 
+; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
+; the digits of x^2 - 1, but all of those of h^2 + 2 h.
+(defun beside-end (f x end)
+  (and (null (value-where f x end)) (/= end 0)
+       (attempt (plain ($ratsimp (maxima-substitute (plus x (fraction-of end)) x f))))))
 (defun piece-of-integral (f x a b)
-  (labels ((at (point from-a from-b)
-             (declare (ignorable from-a from-b))
-             (with-value (x point) (real-at f))))
-    (if (or (grows-too-fast (lambda (h) (at (+ a h) h nil))) (grows-too-fast (lambda (h) (at (- b h) nil h))))
-        'diverges
-        (catch 'no-value (complete-integral #'at a b)))))
+  (let ((behind-a (beside-end f x a)) (before-b (beside-end f x b)) (close (* 1d-2 (- b a))))
+    (labels ((at (point from-a from-b)
+               (cond ((and behind-a from-a (< from-a close) (= point (+ a from-a))) (value-where behind-a x from-a))
+                     ((and before-b from-b (< from-b close) (= point (- b from-b))) (value-where before-b x (- from-b)))
+                     (t (value-where f x point)))))
+      (if (or (grows-too-fast (lambda (h) (at (+ a h) h nil))) (grows-too-fast (lambda (h) (at (- b h) nil h))))
+          'diverges
+          (catch 'no-value (complete-integral #'at a b))))))
 
 ; Over many short pieces when one is not enough.
 (defun complete-integral (function a b)
@@ -584,9 +591,10 @@
   (let* ((x (letter (if (is-list variable) (cadr variable) variable)))
          (places (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) (derivative f x 1) 0)) x)))))
                    (if (eq (car outcome) 'found) (remove-if-not (lambda (s) (real-at (car s))) (cadr outcome)) (refuse "unsolved"))))
-         (far (append (loop for p in '(-1d6 -1d3 -30d0 -3.3d0 0.01d0 3.3d0 30d0 1d3 1d6) collect (with-value (x p) (real-at f)))))
          (found (mapcar (lambda (s) (cons (maxima-substitute (car s) x f) (car s))) places)))
     (when (cdr (variables-in f)) (refuse "unsolved"))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
-      (unless (and best (every (lambda (v) (or (null v) (>= (* sign v) (- (* sign (real-at (car best))) 1d-9)))) far)) (refuse "noextreme"))
+      (flet ((is-beyond (at) (let ((value (value-where f x at))) (and value (< (* sign value) (- (* sign (real-at (car best))) 1d-9))))))
+        (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*))
+          (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
       (make-list-of (list (simplest (car best)) (make-list-of (list (solution-of x (cdr best)))))))))

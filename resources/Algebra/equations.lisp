@@ -159,14 +159,16 @@
   (let* ((letters (remove x (variables-in equation)))
          (found (or (from-solve equation x) (from-logarithms equation x) (from-poly-solve equation x)))
          (solutions (and (listp found) (verified (list equation) (list x) (mapcar 'list (real-ones found letters))))))
-    (cond ((and solutions letters) solutions)
+    (cond ((and solutions letters) (with-periods-told solutions))
           (letters (refuse "unsolved"))
-          (t (let ((numbers (real-zeros (difference-of equation) x)))
-               (cond ((and solutions (every (lambda (number) (is-among number solutions)) numbers)) (sorted-solutions solutions))
-                     (numbers (note "decimals") (setq *has-decimals* t) (mapcar 'list numbers))
+          (t (let ((numbers (real-zeros (difference-of equation) x (if (has-angle equation x) *close-places* *far-places*))))
+               (cond ((and solutions (are-among numbers solutions)) (sorted-solutions (with-periods-told solutions)))
+                     (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
-                     (solutions solutions)
                      (t (refuse "nosolution-real"))))))))
+
+(defvar *needs-all* nil "Whether a solution more would change the answer.")
+(defun need-all-solutions () (when *needs-all* (refuse "unsure")))
 
 (defun from-solve (equation x)
   (unless (has-angle equation x)
@@ -198,56 +200,89 @@
   (cond ((atom e) (if (and (symbolp e) e (> (length (symbol-name e)) 2) (string= "$%Z" (subseq (symbol-name e) 0 3))) (adjoin e found) found))
         (t (dolist (part (cdr e) found) (setq found (period-constants part found))))))
 
-; An imaginary period leads to no other real solution.
+; An imaginary period leads to no other real solution, nor does one within an exponent: e^(3 + 2 pi i c).
 (defun real-ones (values letters)
   (let ((results nil))
     (dolist (value values (nreverse results))
       (dolist (constant (period-constants value))
         (let ((step ($ratcoef ($expand value) constant)))
-          (when (involves step '$%i) (setq value (maxima-substitute 0 constant value)))))
+          (when (or (involves step '$%i) (does-nothing constant value)) (setq value (maxima-substitute 0 constant value)))))
       (let ((constants (period-constants value)))
         (when constants
-          (note "whole")
           (setq value (maxima-substitute '$%z1 (car constants) value))
           (setq value (let ((step (simplest ($ratcoef ($expand value) '$%z1))) (rest (simplest ($ratcoef ($expand value) '$%z1 0))))
                         (period-sum rest step)))))
       (when (or letters (real-at value))
         (pushnew (if (period-constants value) value (simplest value)) results :test 'alike1)))))
+(defun does-nothing (constant value)
+  (let ((numbers (loop for i from 0 to 2 collect (real-at (maxima-substitute i constant value)))))
+    (and (notany 'null numbers) (is-near (first numbers) (second numbers)) (is-near (first numbers) (third numbers)))))
 (defun period-sum (rest step)
   (when (let ((sign (real-at step))) (and sign (< sign 0))) (setq step (times -1 step)))
   (plus rest (times step '$%z1)))
 
-(defun is-among (number solutions)
-  (some (lambda (solution)
-          (let ((value (car solution)))
-            (if (involves value '$%z1)
-                (let ((start (real-at (maxima-substitute 0 '$%z1 value))) (next (real-at (maxima-substitute 1 '$%z1 value))))
-                  (and start next
-                       (let ((times (/ (- number start) (- next start)))) (< (abs (- times (fround times))) 1d-6))))
-                (let ((at (real-at value))) (and at (is-near at number 1d-6))))))
-        solutions))
+; The numbers for which a solution stands, as far as they are looked for.
+(defun numbers-of (value)
+  (if (involves value '$%z1)
+      (loop for i from -100 to 100 for at = (real-at (maxima-substitute i '$%z1 value)) when at collect at)
+      (let ((at (real-at value))) (and at (list at)))))
+(defun are-among (numbers solutions)
+  (let ((known (loop for solution in solutions append (numbers-of (car solution)))))
+    (every (lambda (number) (some (lambda (at) (is-near at number 1d-6)) known)) numbers)))
+(defun with-periods-told (solutions)
+  (when (some (lambda (solution) (involves (car solution) '$%z1)) solutions) (note "whole"))
+  solutions)
 
-; Where a function of one variable is zero, between -1000 and 1000, looked for closest around 0.
-(defun real-zeros (f x &optional (from -1d3) (to 1d3))
+; Where a function of one variable is zero, as far as one can see at these places. Where its slope is zero it only
+; touches the axis, or two zeros stand beside each other.
+(defun real-zeros (f x places)
+  (let* ((turns (sign-changes (slope-of f x) x places))
+         (touching (remove-if-not (lambda (at) (touches-zero f x at)) turns))
+         (crossing (sign-changes f x (merge 'list (copy-list places) (copy-list turns) '<))))
+    (remove-duplicates (sort (append touching crossing) '<) :test (lambda (a b) (is-near a b 1d-9)))))
+; What angles make turn again and again is looked at closely; all else has few zeros, which may be far away.
+(defvar *close-places* (loop for i from -400 to 400 collect (* 0.05d0 (+ i 0.123d0))))
+(defvar *far-places* (loop for i from -300 to 300 collect (* 0.05d0 (cl:sinh (/ (+ i 0.123d0) 28.5d0)))))
+
+(defun slope-of (f x) (attempted '$diff f x))
+(defun value-where (f x at) (with-value (x at) (real-at f)))
+(defun is-zero-at (f x at)
+  (let ((value (value-where f x at))) (and value (<= (abs value) (* 1d-14 (with-value (x at) (magnitude-of f)))))))
+; e^-x is nothing from 745 on, and no zero there.
+(defun touches-zero (f x at)
+  (and (is-zero-at f x at)
+       (every (lambda (step) (let ((beside (value-where f x (+ at step)))) (and beside (not (zerop beside))))) '(-0.01d0 0.01d0))))
+
+(defun sign-changes (f x places)
   (let ((zeros nil) (former nil) (former-value nil))
-    (labels ((value (at) (with-value (x at) (real-at f)))
-             (refine (a fa b)
-               (dotimes (i 60)
-                 (let* ((middle (/ (+ a b) 2)) (fm (value middle)))
-                   (cond ((null fm) (return-from refine nil))
-                         ((zerop fm) (return-from refine middle))
-                         ((eq (plusp fm) (plusp fa)) (setq a middle fa fm))
-                         (t (setq b middle)))))
-               (let ((at (/ (+ a b) 2)) (rest (abs (or (value a) 1d0)))) (and (< rest 1d-6) at))))
-      (loop for i from -300 to 300
-            for at = (* 0.05d0 (cl:sinh (/ (+ i 0.123d0) 28.5d0)))
-            when (<= from at to)
-              do (let ((now (value at)))
-                   (when (and now former-value (not (eq (plusp now) (plusp former-value))))
-                     (let ((zero (refine former former-value at))) (when zero (push (tidy zero) zeros))))
-                   (setq former at former-value now))))
-    (nreverse zeros)))
+    (dolist (at places (nreverse zeros))
+      (let ((now (value-where f x at)))
+        (when (and now former-value (< (* (signum now) (signum former-value)) 0))
+          (let ((zero (zero-between f x former former-value at))) (when zero (push (sharpened zero f x) zeros))))
+        (unless (and now (zerop now)) (setq former at former-value now))))))
+(defun zero-between (f x a fa b)
+  (dotimes (i 60)
+    (let* ((middle (/ (+ a b) 2)) (fm (value-where f x middle)))
+      (cond ((null fm) (return-from zero-between nil))
+            ((zerop fm) (return-from zero-between middle))
+            ((eq (plusp fm) (plusp fa)) (setq a middle fa fm))
+            (t (setq b middle)))))
+  (and (< (abs (or (value-where f x a) 1d0)) 1d-6) (/ (+ a b) 2)))
+
+; Where the slope is zero, too, a function is too flat to tell its zero from what is beside it. The first slope of
+; a slope that isn't flat there tells.
+(defun sharpened (zero f x)
+  (let ((slope (slope-of f x)) (better zero))
+    (when (is-flat slope x zero)
+      (loop repeat 6 while (is-flat (slope-of slope x) x zero) do (setq slope (slope-of slope x)))
+      (let ((steepness (slope-of slope x)))
+        (dotimes (i 5)
+          (let ((value (value-where slope x better)) (step (value-where steepness x better)))
+            (when (and value step (/= step 0)) (decf better (/ value step))))))
+      (unless (and (is-near better zero 1d-3) (is-zero-at f x better)) (setq better zero)))
+    (tidy better)))
 (defun tidy (number) (if (< (abs number) 1d-13) 0d0 number))
+(defun is-flat (slope x at) (let ((value (value-where slope x at))) (and value (< (abs value) 1d-3))))
 
 ; Systems.
 
@@ -265,18 +300,29 @@
              (let* ((solved (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns)))
                     (found (and (is-call solved '$%union '%union) (mapcar (lambda (s) (values-of s unknowns)) (cdr solved))))
                     (good (verified equations unknowns (remove nil found))))
-               (or good (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
+               (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
+               (or (with-periods-numbered good) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
+
+(defun with-periods-numbered (solutions)
+  (mapcar (lambda (solution)
+            (loop for constant in (period-constants (make-list-of solution)) for i from 1
+                  do (note "whole")
+                     (setq solution (mapcar (lambda (value) (maxima-substitute (intern (format nil "$%z~d" i) :maxima) constant value)) solution)))
+            solution)
+          solutions))
 
 (defun values-of (solution unknowns)
   (let ((values (mapcar (lambda (u) (let ((e (find u (cdr solution) :key 'cadr))) (and e (is-explicit e u) (caddr e)))) unknowns)))
     (and (notany 'null values) values)))
 
-; One equation gives an unknown by the others, which then have one equation less.
-(defun eliminated (equations unknowns)
+; One equation gives an unknown by the others, which then have one equation less. The first to be taken is one that
+; gives it by a single value. An inverse of a sine or a cosine would be one of many.
+(defun eliminated (equations unknowns) (or (eliminated-by equations unknowns 1) (eliminated-by equations unknowns 99)))
+(defun eliminated-by (equations unknowns most)
   (dolist (equation equations)
     (dolist (unknown unknowns)
-      (let ((solved (and (involves equation unknown) (attempted '$solve equation unknown))))
-        (when (and solved (cdr solved) (every (lambda (s) (is-explicit s unknown)) (cdr solved)) (cdr equations) (cdr unknowns))
+      (let ((solved (and (involves equation unknown) (not (has-angle equation unknown)) (attempted '$solve equation unknown))))
+        (when (and solved (<= 1 (length (cdr solved)) most) (every (lambda (s) (is-explicit s unknown)) (cdr solved)) (cdr equations) (cdr unknowns))
           (let ((results nil) (others (remove unknown unknowns)) (rest (remove equation equations)))
             (dolist (solution (cdr solved))
               (let* ((value (caddr solution))
@@ -287,7 +333,7 @@
                   (let ((own value))
                     (loop for o in others for v in values do (setq own (maxima-substitute v o own)))
                     (push (mapcar (lambda (u) (if (eq u unknown) (simplest own) (nth (position u others) values))) unknowns) results)))))
-            (let ((good (verified equations unknowns (nreverse results)))) (when good (return-from eliminated good)))))))))
+            (let ((good (verified equations unknowns (nreverse results)))) (when good (return-from eliminated-by good)))))))))
 
 ; Newton's steps from several starts.
 (defun decimal-system (equations unknowns)
@@ -297,7 +343,7 @@
         (let ((root (newton (mapcar 'difference-of equations) unknowns
                             (mapcar (lambda (u) (declare (ignore u)) (* 10 (- (next-random) 0.5d0))) unknowns))))
           (when (and root (notany (lambda (other) (every 'is-near other root)) found)) (push root found))))
-      (when found (note "decimals") (setq *has-decimals* t))
+      (when found (need-all-solutions) (note "found") (setq *has-decimals* t))
       (sort found '< :key 'car))))
 
 (defun newton (functions unknowns start)
@@ -387,7 +433,7 @@
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mequal '(0)) (mnotequal '(-1 1)))) t)))
 
 (defun ranges-where (relations x)
-  (let* ((*is-generic* t)
+  (let* ((*is-generic* t) (*needs-all* t)
          (found (loop for relation in relations append (places-of-change (difference-of relation) x)))
          (places (sort (remove-duplicates found :test (lambda (a b) (is-near (real-at a) (real-at b) 1d-10))) '< :key 'real-at))
          (ranges nil) (begin nil) (is-open nil) (is-inside nil) (low '$minf))

@@ -51,12 +51,11 @@
   (dolist (part parts) (write-char #\space *answers*) (write-formula part))
   (write-char #\) *answers*))
 
-(defun write-real (number)
-  (let* ((text (coerce (mstring number) 'string)) (b (position #\b text)) (digits (if b $fpprec 0)))
-    (cond ((and b (find #\. text))
-           (format *answers* "(|Real| \"~a`~d~:[*^~a~;~]\")" (subseq text 0 b) digits (string= (subseq text (1+ b)) "0") (subseq text (1+ b))))
-          ((find #\. text) (format *answers* "~,,,,,,'eE" number))
-          (t (princ (kernel-name text) *answers*)))))
+; Those with many digits keep maxima's mark for them, 3.14b0, by which the next input knows them again.
+(defun is-long-number (x) (and (consp x) (eq (caar x) 'bigfloat)))
+(defun write-long-number (number)
+  (let* ((text (coerce (mstring number) 'string)) (is-negative (char= (char text 0) #\-)))
+    (format *answers* "~:[~a~;(|Times| -1 ~a)~]" is-negative (kernel-name (string-left-trim "-" text)))))
 
 (defparameter *operators*
   '((mequal "=") (mnotequal "#") (mgreaterp ">") (mlessp "<") (mgeqp ">=") (mleqp "<=") (mand "and") (mor "or") (mnot "not")
@@ -66,12 +65,16 @@
 ; What is a program, and shows as one.
 (defparameter *code* '(mncexpt msetq mcond %mcond mdo mdoin mprog mprogn lambda mquote mdefmacro mlabel text mlabox mbox))
 
+; (x-1)(x+1) calls x-1 as a function.
+(defun calls-value (operator parts) (and (eq operator 'mqapply) (consp (car parts)) (assoc (caaar parts) *own-heads*)))
+
 (defun write-formula (x)
   (cond ((integerp x) (princ x *answers*))
         ((stringp x) (write-quoted x #\"))
         ((symbolp x) (princ (cond ((eq x t) "|Maxima`true|") (x (kernel-name-of x)) (t "|Maxima`false|")) *answers*))
-        ((or (numberp x) (and (consp x) (eq (caar x) 'bigfloat))) (write-real x))
-        ((atom x) (princ (kernel-name (princ-to-string x)) *answers*)) ; an open file
+        ((and (floatp x) (<= (abs x) most-positive-double-float)) (format *answers* "~,,,,,,'eE" x))
+        ((is-long-number x) (write-long-number x))
+        ((atom x) (throw 'code nil)) ; a stream, an array, what is no number
         (t (write-compound (caar x) (cdr x) (cdar x)))))
 
 (defun write-compound (operator parts marks)
@@ -83,11 +86,15 @@
           ((eq operator 'mminus) (if (integerp (car parts)) (write-formula (- (car parts))) (write-call "|Times|" (cons -1 parts))))
           ((member operator '(mquotient rat |$÷|))
            (format *answers* "(|Times| ") (write-formula (car parts)) (format *answers* " (|Power| ") (write-formula (cadr parts)) (format *answers* " -1))"))
+          ((calls-value operator parts) (throw 'code nil))
           ((eq operator 'mqapply) (write-call (lambda () (write-formula (car parts))) (cdr parts)))
           ((not (symbolp operator)) (throw 'code nil))
           ((member operator '(%derivative %integrate %sum %product %limit %at))
            (write-call (kernel-name (concatenate 'string "'" (if (eq operator '%derivative) "diff" (name-of operator)))) parts))
           (t (write-call (kernel-name-of operator) parts)))))
+
+(defun code-text (value)
+  (if (and (atom value) (not (symbolp value))) (princ-to-string value) (coerce (mstring value) 'string)))
 
 ; The text of the tree; nil for code.
 (defun formula-text (value)
@@ -98,10 +105,10 @@
 (defun write-value (value)
   (cond ((eq value t) (format *answers* "|True|"))
         ((null value) (format *answers* "|False|"))
-        ((and (consp value) (eq (caar value) 'rat)) (write-real ($float value)))
+        ((or (is-long-number value) (and (consp value) (eq (caar value) 'rat))) (write-formula ($float value)))
         ((and (consp value) (eq (caar value) 'mlist))
          (format *answers* "(|List|") (dolist (part (cdr value)) (write-char #\space *answers*) (write-value part)) (write-char #\) *answers*))
-        (t (let ((text (formula-text value))) (if text (princ text *answers*) (write-quoted (coerce (mstring value) 'string) #\"))))))
+        (t (let ((text (formula-text value))) (if text (princ text *answers*) (write-quoted (code-text value) #\"))))))
 
 ; In formulas of two dimensions a product of matrices is the product of matrices, and A to the -1 the inverse. Their texts
 ; have signs of their own for that, which are written as others are.
@@ -213,6 +220,13 @@
             (when (and rest (or (member rest symbols) (boundp rest)))
               (answer-with "Remark" (format nil "~a is a name of its own. The product is ~a*~a." written (subseq written 0 2) (subseq written 2))))))))))
 
+(defun remark-on-calls (form)
+  (when (consp form)
+    (when (and (consp (car form)) (calls-value (caar form) (cdr form)) (null (cdddr form)))
+      (destructuring-bind (called given) (mapcar 'code-text (cdr form))
+        (answer-with "Remark" (format nil "This calls ~a as a function. The product is (~a)*(~a)." called called given))))
+    (mapc 'remark-on-calls (cdr form))))
+
 ; Out[7] and In[7] are what the labels have. A product of what was typed in lines with a formula is one of formulas.
 (defun is-formula (form) (and (consp form) (consp (car form)) (member (caar form) '(|$⋅| |$×| |$÷| |$↑|))))
 (defun product-as-meant (factors)
@@ -232,6 +246,7 @@
 
 (defun answer-statement (statement)
   (remark-on-names (caddr statement))
+  (remark-on-calls (caddr statement))
   (when *pictures* (name-picture *label*))
   (let* ((shows (eq (caar statement) 'displayinput)) (form (as-meant (caddr statement))) (label *label*) (value nil))
     (setq $linenum label)
@@ -243,7 +258,7 @@
       (cond ((is-picture value) (answer-with "Picture" label *picture*))
             ((not shows) (answer-with "Nothing" label))
             (text (answer-with "Result" label (lambda () (princ text *answers*))))
-            (t (answer-with "Text" label (coerce (mstring value) 'string)))))))
+            (t (answer-with "Text" label (code-text value)))))))
 
 ; What went wrong while that was done: nil for nothing, stopped, or a text.
 (defun fault-in (work)

@@ -255,6 +255,23 @@ ExprRef matrixBox(std::vector<ExprRef> const& given, ExprFunction const& toBoxes
     return rowOf({sign(u"("), MakeFunctionExpr("GridBox", MakeListExpr(std::span(rows))), sign(u")")});
 }
 
+// Values that are pasted into other languages have their lists in braces, which become square there. Those of
+// a set are marked, and stay.
+ExprRef setBox(std::vector<ExprRef> const& members, ExprFunction const& toBoxes)
+{
+    const auto brace = [](std::u16string_view text) {
+        return MakeFunctionExpr("TagBox", sign(text), MakeStringExpr("Set"));
+    };
+    std::vector<ExprRef> parts = {brace(u"{")};
+    for (ExprRef const& member : members) {
+        if (parts.size() > 1)
+            parts.push_back(sign(u","));
+        parts.push_back(toBoxes(member.get()));
+    }
+    parts.push_back(brace(u"}"));
+    return rowOf(parts);
+}
+
 }
 
 ExprRef MakeMaximaNotation(ExprObject const* expression, ExprFunction const& toBoxes)
@@ -276,6 +293,8 @@ ExprRef MakeMaximaBox(ExprObject const* expression, ExprFunction const& toBoxes)
     const std::string_view name = headInMaxima(expression);
     if (name == "@" && expression->length() > 1)
         return indexBox(ArgumentsOf(expression), toBoxes);
+    if (name == "{")
+        return setBox(ArgumentsOf(expression), toBoxes);
     return name == "matrix" && expression->length() > 0 ? matrixBox(ArgumentsOf(expression), toBoxes)
                                                         : nullptr;
 }

@@ -47,7 +47,7 @@ struct MaximaForm
     char const* bindsLike; // this operator of the kernel; null where it has brackets
 };
 std::optional<MaximaForm> MaximaFormOf(ExprObject const* expression);
-// Matrices and indices; null for all else.
+// Matrices, sets and indices; null for all else.
 ExprRef MakeMaximaBox(ExprObject const* expression, ExprFunction const& toBoxes);
 // Integrals, sums, limits and derivatives that maxima has left as they are, with their signs. They stand
 // among others as a product does.

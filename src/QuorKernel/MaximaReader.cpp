@@ -65,6 +65,8 @@ bool isSeries(ExprObject const* row)
 
 void addPieces(ExprObject const* box, std::vector<ExprRef>& pieces)
 {
+    if (box->isCallOf("TagBox", 2) && box->part(2)->isString() && std::string_view(box->text(2)) == "Set")
+        box = box->part(1);
     if (!isRow(box) || isSeries(box)) {
         pieces.push_back(box);
         return;
@@ -133,13 +135,15 @@ private:
         return MakeFunctionExpr("RowBox", MakeListExpr(std::span(pieces)));
     }
 
-    // 2.5e-3
+    // 2.5e-3, and 2.5b-3 with all its digits.
     static ExprRef numberOf(ExprRef const& token)
     {
         std::string text = token->text();
         const std::size_t exponent = text.find_first_of("eEbB");
         if (exponent == text.npos || !std::isdigit(static_cast<unsigned char>(text[0])))
             return token;
+        if (text[exponent] == 'b' || text[exponent] == 'B')
+            return operand(MaximaName(text));
         return MakeStringExpr(text.replace(exponent, 1, "*^"));
     }
 

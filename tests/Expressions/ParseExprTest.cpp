@@ -74,6 +74,7 @@ TEST(ParseExpr, Operators)
         {"-5", "-5"},
         {"-2^2", "Times[-1, Power[2, 2]]"},
         {"a^-2", "Power[a, -2]"},
+        {"a^-1 . b^-c^d . -e", "\".\"[Power[a, -1], Power[b, Times[-1, Power[c, d]]], Times[-1, e]]"},
         {"-a b", "Times[Times[-1, a], b]"},
         {"+a", "a"},
         {"- -5", "5"},

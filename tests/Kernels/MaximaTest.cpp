@@ -1,5 +1,6 @@
 // Notebooks in maxima's own language, which nobody has to set up.
 #include "Support/Evaluating.h"
+#include "Support/NotebookScript.h"
 
 #include "Cells/CellOperations.h"
 #include "Cells/CellStyles.h"
@@ -105,6 +106,18 @@ TEST_F(MaximaNotebook, ResultsCanBeConvertedAndStayWhatTheyAre)
             EXPECT_EQ(notebook->cells.first()->type, isText ? CellType::Text : CellType::Typeset);
         }
         EXPECT_EQ(String(TextOfCell(*notebook->cells.first())).toUTF8(), result);
+    }
+}
+
+// As they are pasted into the next input.
+TEST_F(MaximaNotebook, SetsAndLongNumbersStayWhatTheyAre)
+{
+    for (std::string const result : {"{{},{a,1/2}}", "[{b},-3.141592653589793238462643383279502884197b2]"}) {
+        const auto notebook =
+            make("Cell[\"fpprec: 40$ " + result + "\", \"Input\"], Cell[\"\", \"Input\"]");
+        ASSERT_TRUE(test::evaluateAll(*notebook));
+        EXPECT_EQ(test::runNotebookSteps(*notebook, "@2 Home Shift-End !Copy @3 !Paste"), "");
+        EXPECT_EQ(String(TextOfCell(*notebook->cells.at(2))).toUTF8(), result);
     }
 }
 

@@ -242,6 +242,8 @@ bool isRight(Answer const& answer, std::vector<std::string> const& exercise, Stu
     if (check == "decimals")
         return answer.messages.find("decimals") != std::string::npos &&
                isSameEverywhere(value->isList() ? value->part(1) : value, wanted.get());
+    if (check == "found")
+        return answer.messages.find("found") != std::string::npos && areSolutions(value, wanted.get());
     if (check == "is")
         return isSameEverywhere(value, wanted.get());
     if (check == "solutions")

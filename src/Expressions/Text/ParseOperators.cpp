@@ -236,7 +236,11 @@ TextParser::Step TextParser::pushOperator(PendingOperator const& pending)
     const int nesting = (operators.empty() ? 0 : operators.back().nesting) + int(!pending.continuesChain);
     if (std::size_t(nesting) + depth > MaxExpressionDepth)
         return fail(pending.position, pending.position + pending.token->text.size());
+    // Behind a^ a sign belongs to the exponent, and takes no more than that does: a^-1 . b is a^(-1) . b.
+    const int around = isWaitingForNothing() ? 0 : operators.back().precedence;
+    const bool isPrefix = pending.info->type() == PrefixToken;
     operators.push_back(pending);
+    operators.back().precedence = std::max(int(pending.info->precedence), isPrefix ? around : 0);
     operators.back().nesting = nesting;
     ++innermost().operators;
     return Step::Operand;
@@ -247,13 +251,15 @@ void TextParser::reduceFor(OperatorToken const& token, LexicalClass const* info)
 {
     while (status == ParserStatus::Read && !isWaitingForNothing()) {
         PendingOperator const& last = operators.back();
-        if (last.info->precedence < info->precedence)
+        if (last.precedence < info->precedence)
             return;
         const bool goesOn = last.info == info && info->group == LexicalGroup::None;
         const bool isRight = info->group == LexicalGroup::Right || info->group == LexicalGroup::ChainsWithSet;
         const bool isChain = isComparison(token) && isComparison(*last.token);
-        if (last.info->precedence == info->precedence && last.info->type() == InfixToken &&
-            info->type() == InfixToken && (goesOn || isRight || isChain))
+        const bool isBetweenOperators =
+            last.info->type() == InfixToken || last.precedence > last.info->precedence;
+        if (last.precedence == info->precedence && isBetweenOperators && info->type() == InfixToken &&
+            (goesOn || isRight || isChain))
             return;
         reduceLast();
     }

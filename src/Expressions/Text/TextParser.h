@@ -73,6 +73,7 @@ private:
         int operands;
         int levels;
         bool continuesChain; // of comparisons
+        int precedence = 0;  // how tightly it holds what stands behind it
         int nesting = 0;     // how many wait around it; a chain counts once
     };
     // Where reading and writing stand, and where the last operand begins. Kept in registers on the way

@@ -9,7 +9,9 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Files/Opening/Documents.h"
 #include "Files/WriteCell.h"
+#include "Foundation/ProgramState.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Kernels/Output/OutputCells.h"
 #include "Kernels/Output/OutputLabels.h"
@@ -264,6 +266,15 @@ void fill(Notebook& notebook, ExprObject const* expression)
         edit.setNotebookStyle(transfer.notebook().ownStyle());
 }
 
+// Nobody is there to answer a dialog.
+void refuseDialogs(Notebook& notebook)
+{
+    if (!NoDialogMode || notebook.windowFrame() != WindowFrame::ModelessDialog)
+        return;
+    CloseNotebookUnsaved(notebook);
+    throw NothingThere();
+}
+
 void putNotebook(PacketCall& call)
 {
     FlushPendingOutput(*call.kernel);
@@ -272,10 +283,12 @@ void putNotebook(PacketCall& call)
         const FoundNotebook found = FindNotebookOf(expression.get(), call, Opening);
         if (!found.notebook)
             throw NothingThere();
+        refuseDialogs(*found.notebook);
         return call.reply(NotebookReference(found.notebook.get()));
     }
     Notebook& target = call.notebook(Opening);
     fill(target, expression.get());
+    refuseDialogs(target);
     SelectNotebookStart(target);
     call.reply(NotebookReference(&target));
 }
