@@ -5,6 +5,7 @@
 #include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalClass.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
@@ -35,6 +36,14 @@ Box const* tokenAtEnd(Box const* box, bool isLast)
            (box->is(BoxFlag::Row) || box->isWrapper() || (!isLast && box->is(BoxFlag::SubSuperscript))))
         box = box->child(isLast && box->is(BoxFlag::Row) ? box->childCount() - 1 : 0);
     return box;
+}
+
+// Not a space that keeps a width of its own.
+bool isBlank(Box const& box)
+{
+    const std::u16string_view text =
+        box.is(BoxTypeNumber::BasicBox) ? box.characters() : std::u16string_view();
+    return text.starts_with(u' ') || text.starts_with(TypedSpaceCharacter);
 }
 
 // A comma between two digits belongs to their number.
@@ -70,23 +79,24 @@ FixCoord LexicalSpacing::before(Box const& child, LexicalClass const* current)
     if (last == LexicalInfoFor(NameApplication) &&
         (current == OpenParenLexInfo || leadsWithParenthesis(&child)))
         return 0;
-    // Only sums and the like keep apart there.
-    if (isInScript && !last->marked)
-        return 0;
-    int space = last->rightSpace + current->leftSpace;
-    if (isAsInBooks && place > 0 && child.parent && child.parent->is(BoxFlag::Row)) {
-        const std::span<BoxSlot const> row = child.parent->children();
-        // A blank that was typed is a part of the gap.
-        constexpr int blank = 3;
-        const bool isBlank = current->type() == WhitespaceToken || current == InvisibleWhitespaceLexInfo;
-        if (last == CommaLexInfo)
-            space = isInNumber(row, place - 1) ? 0 : isBlank ? space - blank : space;
+    const bool isClose = isInScript && !last->marked; // only sums and the like keep apart there
+    const int ofSigns = last->rightSpace + current->leftSpace;
+    int space = isClose ? 0 : ofSigns;
+    FixCoord ofBlank = 0;
+    Box const* const row = isAsInBooks && place > 0 ? child.parent : nullptr;
+    if (row && row->is(BoxFlag::Row) && int(place) < row->childCount()) {
+        Box const& before = *row->child(int(place) - 1);
+        if (last == CommaLexInfo && isInNumber(row->children(), place - 1))
+            space = 0;
+        // Blanks beside a sign leave its space as it is. Two indices with a comma have no other.
+        if (ofSigns > 0 && !(isClose && last == CommaLexInfo) && (isBlank(child) || isBlank(before)))
+            ofBlank = GetWidthOfCharacter(style->font, TypedSpaceCharacter);
         // In x∈]a,b[ the sign has found no operand that it could keep apart from itself.
-        if (current->type() == ClosingToken && place < row.size())
-            if (LexicalClass const* const sign = LexicalClassOf(*tokenAtEnd(row[place - 1].get(), true));
+        if (current->type() == ClosingToken && !isClose)
+            if (LexicalClass const* const sign = LexicalClassOf(*tokenAtEnd(&before, true));
                 sign->type() == InfixToken && last != sign)
                 space += sign->rightSpace;
     }
     // Spaces are counted in eighteenths of an em.
-    return (emWidth * space + 9) / 18;
+    return (emWidth * space + 9) / 18 - ofBlank;
 }

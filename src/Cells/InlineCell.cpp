@@ -60,6 +60,7 @@ public:
         auto copy = std::make_unique<HostedCell>(DuplicateUnchanged(*inside, inside->notebook()));
         copy->inside->inlinePlacement->words = inside->inlinePlacement->words;
         copy->inside->inlinePlacement->takesWords = inside->inlinePlacement->takesWords;
+        copy->inside->inlinePlacement->marksBehind = inside->inlinePlacement->marksBehind;
         return copy;
     }
     void setBox(Box* box) override { inside->inlinePlacement->box = box; }
@@ -196,6 +197,7 @@ void moveOut(Cell& inside, CommandOrOption motion)
         return;
     Cell& around = *inside.parentCell;
     inside.inlinePlacement->takesWords = false;
+    inside.inlinePlacement->marksBehind.reset();
     LayoutCell(around);
     std::unique_ptr<ContentSelection> place;
     {

@@ -6,6 +6,7 @@
 #include "Foundation/Transform2D.h"
 
 #include <array>
+#include <optional>
 #include <string>
 
 class Box;
@@ -20,6 +21,7 @@ struct InlinePlacement
     int notebook = 0;        // its number: it may be closed before the last copy of what was in it goes
     std::u16string words;    // of a text, where a key has made the formula of them
     bool takesWords = false; // that are typed at its end, until its key or the caret leaves it
+    std::optional<std::u16string> marksBehind; // that the text got of it when what was typed next ended it
 };
 
 struct AttachedCells

@@ -24,6 +24,9 @@ bool PrepareTyping(Notebook& notebook);
 void TypeTextAtSelection(Notebook& notebook, std::u16string_view text);
 // Before that is pasted: words go on behind the formula that a key has made of others, as typed ones do.
 void LeaveFormulaForText(Notebook& notebook, std::u16string_view text);
+// Whoever goes on elsewhere has ended the formula that he types in a sentence: its full stop goes over to
+// that, as in front of a blank. False where nothing does.
+bool EndTypedFormula(Notebook& notebook);
 // The next Right there ends that, if anything, and stays in the text.
 void NoteWorkedHere(Notebook& notebook);
 // The last command has only led elsewhere, as the key for an exponent into one that is there: back from

@@ -709,9 +709,14 @@ std::u16string leaveFormulaFor(Notebook& notebook, std::u16string_view typed)
     if (!EndsFormulaInWords(outline, typed.front()))
         return {};
     std::u16string marks(MarksBehindFormula(outline));
+    const LiveRef<Cell> formula = *notebook.selection.anchorCell;
     if (!marks.empty())
         DoEditingCommand(notebook, CommandOrOption::DeletePrevious, int(marks.size()));
-    return LeaveInlineCell(notebook, CommandOrOption::MoveNext) ? marks : std::u16string();
+    if (!LeaveInlineCell(notebook, CommandOrOption::MoveNext))
+        return {};
+    if (formula)
+        formula->inlinePlacement->marksBehind = marks;
+    return marks;
 }
 
 // A new line behind the formula of a text is one of the text, and so is what formulas would cut: a string in
@@ -728,6 +733,14 @@ void leaveFinishedFormula(Notebook& notebook)
         TypeTextAtSelection(notebook, leaveFormulaFor(notebook, u"\n"));
     else
         LeaveInlineCell(notebook, CommandOrOption::MoveNext);
+}
+
+// Back into the formula at whose end the caret stands.
+bool leadsBack(CommandOrOption command)
+{
+    using enum CommandOrOption;
+    return command == MovePrevious || command == MovePreviousWord || command == SelectPrevious ||
+           command == SelectPreviousWord || command == ExpandSelection;
 }
 
 int carryOut(Notebook& notebook, CommandOrOption command, int count)
@@ -756,6 +769,9 @@ int carryOut(Notebook& notebook, CommandOrOption command, int count)
         return count - 1;
     if (command == CommandOrOption::Tab && IsShiftKeyHeld())
         command = CommandOrOption::MovePreviousPlaceHolder;
+    if (isMotion(command) && !leadsBack(command) && EndTypedFormula(notebook) &&
+        (command == CommandOrOption::MoveNext || command == CommandOrOption::MoveNextWord))
+        return count - 1;
     FieldGuard field(notebook);
     const int left =
         isMotion(command) ? moveInContent(notebook, command, count) : editContent(notebook, command, count);
@@ -813,6 +829,19 @@ bool TakeBackCaretJump(Notebook& notebook)
     const Way way = std::exchange(lastWay(), {});
     return way.kind == Way::Unchanged && way.newest == notebook.changes().newest() && way.to.isAt(notebook) &&
            way.goBack(notebook);
+}
+
+bool EndTypedFormula(Notebook& notebook)
+{
+    Selection const* const boxes = endOfFormulaInWords(notebook);
+    if (!boxes || !lastWork().isAt(notebook) ||
+        MarksBehindFormula(OutlineOf(*boxes->root, std::numeric_limits<int>::max())).empty())
+        return false;
+    const LiveRef<Cell> formula = *notebook.selection.anchorCell;
+    TypeTextAtSelection(notebook, leaveFormulaFor(notebook, u"\n"));
+    if (formula)
+        formula->inlinePlacement->marksBehind.reset();
+    return true;
 }
 
 void ForgetAliasToCome()

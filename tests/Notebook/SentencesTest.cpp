@@ -143,11 +143,9 @@ TEST(Sentences, StandAsTheyAreTyped)
 {
     for (std::string const& line : sentences()) {
         const std::u16string sentence = FromUTF8(line);
-        // A letter behind a blank, even when it goes again, begins a word. In an empty structure its key does
-        // nothing that Undo could take back.
+        // In an empty structure its key does nothing that Undo could take back.
         std::size_t middle = sentence.size() / 2;
-        while (sentence[middle - 1] == u' ' || sentence[middle - 1] == u'{' ||
-               structures.contains(sentence[middle - 1]))
+        while (sentence[middle - 1] == u'{' || structures.contains(sentence[middle - 1]))
             ++middle;
         const std::size_t wordEnd = endOfWord(sentence, middle);
         for (const Slip slip : {Slip(), Slip{middle, slips}, Slip{wordEnd, "Command-^ Backspace"}}) {
@@ -160,6 +158,29 @@ TEST(Sentences, StandAsTheyAreTyped)
             const LiveOwner<Notebook> reopened = test::makeNotebook(WriteCellText(cell));
             EXPECT_EQ(widthsOf(*reopened->cells.at(0)), widthsOf(cell)) << ToUTF8(sentence);
         }
+    }
+}
+
+TEST(Sentences, HaveTheGapsOfTheirSignsWithAndWithoutBlanks)
+{
+    const auto widths = [](std::u16string_view sentence) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Text"])");
+        test::runNotebookSteps(*notebook, "Down");
+        type(*notebook, sentence, {});
+        return widthsOf(*notebook->cells.at(0));
+    };
+    for (std::string const line : {"is $x_1 + x_2 = 3$ so", "is $x = y - z_1 ∈ A × B$ so",
+                                   "is ▸$a_{n + 1} ~ b$▸ so", "is $x^{n + 1} ≥ (1, a)$ so"}) {
+        const std::u16string typed = FromUTF8(line);
+        std::u16string close;
+        for (std::size_t i = 0; i < typed.size(); ++i) {
+            constexpr std::u16string_view signs = u"+=-∈×~≥,";
+            const bool isBesideSign = typed[i] == u' ' && (signs.find(typed[i - 1]) != signs.npos ||
+                                                           signs.find(typed[i + 1]) != signs.npos);
+            if (!isBesideSign)
+                close += typed[i];
+        }
+        EXPECT_EQ(widths(typed), widths(close)) << line;
     }
 }
 

@@ -77,16 +77,3 @@ std::u16string_view MarksBehindFormula(std::u16string_view outline)
         --end;
     return outline.substr(end);
 }
-
-std::u16string WithoutBlanksAtSigns(std::u16string_view words)
-{
-    std::u16string formula;
-    // Beside ~ there is none.
-    const auto hasSpace = [words](std::size_t place) {
-        return place < words.size() && words[place] != u'~' && isSign(words[place]);
-    };
-    for (std::size_t i = 0; i < words.size(); ++i)
-        if (words[i] != u' ' || !(hasSpace(i + 1) || hasSpace(i - 1)))
-            formula += words[i];
-    return formula;
-}

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstddef>
-#include <string>
 #include <string_view>
 
 // Brackets in front that nothing closes stay in the sentence; a matrix takes its own.
@@ -12,5 +11,3 @@ std::size_t StartOfFormulaInWords(std::u16string_view line, bool takesBracket);
 bool EndsFormulaInWords(std::u16string_view outline, char16_t next);
 // What goes over to the sentence then: blanks, marks, and brackets that nothing has opened in the formula.
 std::u16string_view MarksBehindFormula(std::u16string_view outline);
-// Formulas have space of their own beside operators.
-std::u16string WithoutBlanksAtSigns(std::u16string_view words);

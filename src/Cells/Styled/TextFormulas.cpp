@@ -245,7 +245,7 @@ BoxSlot boxesOf(Cell& cell, StyledText const& text, int start, int end)
         const std::u16string_view characters = rest.substr(0, rest.find(ObjectCharacter));
         if (characters.empty())
             return nullptr;
-        std::u16string words(isCode ? std::u16string(characters) : WithoutBlanksAtSigns(characters));
+        std::u16string words(characters);
         if (!isCode && words.starts_with(u' ')) {
             parts.push_back(MakeSpaceToken()); // reading a single letter drops it, and n k would be one name
             words.erase(0, 1);
@@ -436,8 +436,6 @@ int TypeFormulaInText(Cell& cell, StyledText& text, TextSelection& selection, Co
         formula->inlinePlacement->words = typed;
     if (!IsOtherLanguage(cell.style()))
         typed = withPowersOfTen(std::move(typed));
-    if (!isCode && takes == Takes::LastOperand)
-        typed = WithoutBlanksAtSigns(typed);
     ExprObject const* const style = GetCellStyleExpr(cell.style(), StyleOption::DefaultNewInlineCellStyle);
     formula->setOwnStyle(ReadCellStyleFromExprs({&style, 1}, formula->ownStyle(), {cell}));
     const LiveRef<Cell> made = *formula;
@@ -480,31 +478,32 @@ void TakeBackFormula(Cell& formula)
     });
 }
 
-// Directly behind which the caret stands in the words of a text.
-static Cell* formulaBeforeCaret(Cell& text)
-{
-    const ContentSelection::Range place = text.notebook().selection.content->range();
-    if (text.type != CellType::Text || text.isOn(StyleOption::Evaluatable) || !place.isCaret())
-        return nullptr;
-    StyledText const* const characters = CellScope(text).shown().styledText();
-    return characters && place.end > 0 ? formulaAt(*characters, place.end - 1) : nullptr;
-}
-
 void GoBackIntoFormula(Cell& text)
 {
-    Cell* const formula = formulaBeforeCaret(text);
-    if (!formula)
+    Notebook& notebook = text.notebook();
+    const ContentSelection::Range place = notebook.selection.content->range();
+    StyledText const* const characters = CellScope(text).shown().styledText();
+    if (!characters || !place.isCaret())
         return;
-    int end = 0;
-    {
-        const CellScope scope(*formula);
-        Box const* const boxes = scope.shown().boxTree();
-        // A picture or a button is one operand.
-        if (!boxes || !StripWrapperBoxes(boxes)->is(BoxFlag::Row))
-            return;
-        end = scope.shown().length();
-    }
-    SelectContent(text.notebook(), *formula, end, end);
+    const std::u16string_view before = characters->text(0, place.end);
+    const std::size_t object = before.rfind(ObjectCharacter);
+    Cell* const formula = object == before.npos ? nullptr : formulaAt(*characters, int(object));
+    const std::u16string marks(before.substr(object + 1));
+    if (!formula || formula->inlinePlacement->marksBehind != marks)
+        return;
+    const auto edit = [&](Cell& cell, int start, int end, auto const& change) {
+        SelectContent(notebook, cell, start, end);
+        if (!marks.empty())
+            EditCell(cell, UndoType::Deleting, change);
+    };
+    edit(text, int(object) + 1, place.end, [](CellContent& content, ContentSelection& selection) {
+        return content.doCommand(selection, CommandOrOption::DeletePrevious, 1) == 0;
+    });
+    const int end = CellScope(*formula).shown().length();
+    edit(*formula, end, end, [&](CellContent& content, ContentSelection& selection) {
+        content.typeText(selection, marks);
+        return true;
+    });
 }
 
 void TakeOperandIntoFormula(Cell& formula, int caret, CommandOrOption command)

@@ -30,8 +30,8 @@ int TypeFormulaInText(Cell& cell, StyledText& text, TextSelection& selection, Co
 bool EndsAtWords(Cell const& formula);
 // After a deletion in a formula that a key has made of words: they are words again when nothing else is left.
 void TakeBackFormula(Cell& formula);
-// Where what was typed behind a formula of several operands is deleted again, the caret goes back into it:
-// the next key takes the last of them as before, and not all.
+// Where what has ended a formula is deleted again, the caret goes back into it, and so do the marks that
+// stand between them: the next key does what it would have done before.
 void GoBackIntoFormula(Cell& text);
 
 // Behind a bracket that closes one of the text in front of the formula, or a divisor of that text which is

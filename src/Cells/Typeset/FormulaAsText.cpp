@@ -235,6 +235,18 @@ private:
         isBehindSign = isBehindScript = isBehindFraction = false;
         text += part;
     }
+    // The square of f(3) is that of the call, whose name stands there already.
+    void putInBrackets(std::u16string part)
+    {
+        std::size_t name = text.size();
+        while (name > 0 && isWordCharacter(text[name - 1]))
+            --name;
+        while (name < text.size() && isDigit(text[name]))
+            ++name;
+        if (!part.starts_with(u'(') || name == text.size() || !isFunction(text.substr(name)))
+            return put(inBrackets(std::move(part)));
+        text = text.substr(0, name) + inBrackets(text.substr(name) + part);
+    }
     void putStructure(std::u16string_view part)
     {
         if (wouldJoin(text, part))
@@ -351,7 +363,7 @@ void ReadableWriter::write(Box const& box)
     case BoxTypeNumber::RowBox:
         for (int i = 0; i < box.childCount(); ++i)
             if (needsBrackets(box, i, isCode))
-                put(inBrackets(textOf(box.child(i))));
+                putInBrackets(textOf(box.child(i)));
             else
                 write(*box.child(i));
         break;

@@ -371,7 +371,7 @@ void TypesetContent::draw(Graphics& graphics, Rect const& area, ContentSelection
     DrawCoordinateMarkers(cell, graphics);
     ContentOverlay::drawOver(cell, graphics);
     flash.draw(graphics);
-    if (tracker)
+    if (tracker && graphics.getWindow()) // no picture is taken of it
         tracker->draw(graphics);
 }
 

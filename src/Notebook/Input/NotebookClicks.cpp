@@ -19,6 +19,7 @@
 #include "Notebook/CellCommands.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Clipboard/SelectedText.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Input/AutoScroll.h"
 #include "Notebook/Input/CellResize.h"
 #include "Notebook/Input/Composition.h"
@@ -480,6 +481,7 @@ private:
 std::unique_ptr<NotebookPress> PressInNotebook(Notebook& notebook, CellClick const& click)
 {
     SettleComposition();
+    EndTypedFormula(notebook);
     notebook.changes().endRun();
     const HitPart clicked = CellHitPart(*click.cell, click.point).part;
     if (clicked == HitPart::Content && IsGraphicsType(click.cell->type)) {
