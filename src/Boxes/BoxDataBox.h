@@ -31,6 +31,9 @@ public:
     Box* enclosingCellBox() const;
     void markCellsForLayout() const;
 
+    // The content has taken another room by itself.
+    void takeContentExtent();
+
     Point pointOffsetToChild(int) const override { return {position.x, position.y + ascent}; }
     void format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info) override;
     CellStyle* ownStyle(CellStyle* style, FormatPass* info) override;
@@ -51,7 +54,6 @@ private:
     void setContent(BoxSlot content);
     void takeContent(BoxSlot content, CharacterRange& selected);
     void parseAgain(BoxSlot& slot, int offset, Selection* selection);
-    void takeContentExtent();
     void reportChange(EditReport& update);
 
     bool isInline = false;

@@ -107,6 +107,8 @@ void StyledText::draw(Graphics& graphics, Point origin, Rect const& visible) con
 {
     const std::span<TextLine const> all = lines();
     auto line = std::ranges::upper_bound(all, visible.top - origin.y, {}, &TextLine::bottom);
+    if (line != all.end() && line->beginsInObject())
+        --line; // which draws all of the object
     for (; line != all.end() && origin.y + line->top < visible.bottom; ++line)
         LineDrawing(graphics, *this, *line, std::next(line) == all.end() ? 0 : std::next(line)->extra, origin)
             .draw();

@@ -49,9 +49,10 @@ LineBreaker::LineBreaker(StyledText const& text) : text(text), characters(text.t
                                  GetFontMagnificationRatio(settings.style->font));
 }
 
-TextLine LineBreaker::lineFrom(int start)
+TextLine LineBreaker::lineFrom(int start, TextLine const* before)
 {
     lineStart = start;
+    rest = before ? before->objectBreak.behind : ObjectPart();
     placeIndent();
     return makeLine(findEnd(fill()));
 }
@@ -70,10 +71,9 @@ void LineBreaker::placeIndent()
     available = std::max(settings.width - indent, 0);
 }
 
-// Every line takes one character, however narrow it is.
 int LineBreaker::fill()
 {
-    places.assign(1, 0);
+    places.assign(1, rest.width);
     const FixCoord limit = text.settings().wraps ? available : UnboundedWidth;
     FormatRuns const& runs = text.runs();
     int at = lineStart;
@@ -122,7 +122,7 @@ bool LineBreaker::takeGlyphs(int& at, int end, TextRun const& run, FixCoord limi
         else
             pen.lift();
         const FixCoord x = pen.end();
-        if (x > limit && at > lineStart && x > limit + shrinkBefore(at))
+        if (x > limit && !isEmptyUpTo(at) && x > limit + shrinkBefore(at))
             return false;
         places.insert(places.end(), std::size_t(units), x);
         at += units;
@@ -154,7 +154,7 @@ bool LineBreaker::takeTab(int& at, TextRun const& run, FixCoord limit)
 {
     const FixCoord x = places.back();
     const FixCoord width = TabWidth(text, run, x);
-    if (x + width > limit && at > lineStart)
+    if (x + width > limit && !isEmptyUpTo(at))
         return false;
     put(std::min(width, limit - x));
     ++at;
@@ -165,7 +165,7 @@ bool LineBreaker::takeObject(int& at, TextRun const& run, FixCoord limit)
 {
     const TextObjectMetrics object = MeasureObject({text, run});
     const FixCoord beyond = places.back() + object.width - limit;
-    if (at > lineStart && (object.hasLines() || (beyond > 0 && beyond > shrinkBefore(at))))
+    if (!isEmptyUpTo(at) && (object.hasLines() || (beyond > 0 && beyond > shrinkBefore(at))))
         return false;
     put(object.width);
     ++at;
@@ -193,17 +193,60 @@ LineBreaker::End LineBreaker::endAtWord(int full) const
     int wordStart = full;
     while (wordStart > lineStart && !(isBreakAllowed(wordStart) && fits(wordStart)))
         --wordStart;
+    const bool isFirstWord = isEmptyUpTo(wordStart);
+    const bool isFilled = !isFirstWord && isFilledUpTo(wordStart, runAt(full).style);
+    if (!isFilled)
+        if (const std::optional<End> divided = endInObject(wordStart, full))
+            return *divided;
     // A picture too wide to follow the word in the next line either has one for itself.
     TextRun const& following = runAt(full);
     const FixCoord word = widthBefore(full) - widthBefore(wordStart);
     if (following.object && word + MeasureObject({text, following}).width > text.settings().width)
         return endBefore(full);
-    const bool isFirstWord = wordStart == lineStart;
-    if (!isFirstWord && isFilledUpTo(wordStart, following.style))
+    if (isFilled)
         return endBefore(wordStart);
     if (const std::optional<End> hyphenated = endAtHyphen(full))
         return *hyphenated;
     return endBefore(isFirstWord ? placeInWord(full) : wordStart);
+}
+
+std::optional<LineBreaker::End> LineBreaker::endInObject(int wordStart, int full) const
+{
+    CellStyle const* const style = text.settings().style;
+    if (text.settings().justification == 0 && !GetCellStyleBool(style, StyleOption::Hyphenation))
+        return {};
+    for (int position = std::min(full, text.length() - 1); position >= wordStart; --position)
+        if (runAt(position).object)
+            if (const ObjectBreak chosen = chooseBreak(position); chosen.place > 0)
+                return End{position + 1, position + 1, TextLineEnd::Wrap, 0, chosen};
+    return {};
+}
+
+// The last one that fits, and rather a welcome one that fills the line.
+ObjectBreak LineBreaker::chooseBreak(int position) const
+{
+    // What stands close behind the object goes with its rest.
+    int end = position + 1;
+    while (end < text.length() && end - position < LongestWord && !isBreakAllowed(end))
+        ++end;
+    TextRun const& behind = runAt(position + 1 < text.length() ? position + 1 : position);
+    const FixCoord wordBehind =
+        GetWidthOfString(TextFont(behind.style), text.text(position + 1, withoutBlanks(end)));
+
+    CellStyle const* const style = text.settings().style;
+    ObjectBreak chosen;
+    for (ObjectBreak const& each : runAt(position).object->breaks()) {
+        const FixCoord width = widthBefore(position) + each.before.width;
+        if (width > available + shrinkBefore(position))
+            break;
+        if (each.behind.width + wordBehind > text.settings().width)
+            continue;
+        const bool isBetter = each.isWelcome || !chosen.isWelcome ||
+                              !isFilled(position, widthBefore(position) + chosen.before.width, style);
+        if (isBetter)
+            chosen = each;
+    }
+    return chosen;
 }
 
 // Formulas without blanks are long words, in which no name and no number is cut.
@@ -258,12 +301,16 @@ std::optional<LineBreaker::End> LineBreaker::endAtHyphen(int full) const
 
 TextLine LineBreaker::makeLine(End const& end) const
 {
-    const FixCoord width = widthBefore(end.content);
+    const FixCoord width = end.objectBreak.place > 0
+                               ? widthBefore(end.content - 1) + end.objectBreak.before.width
+                               : widthBefore(end.content);
     TextLine line;
     line.start = lineStart;
     line.length = end.next - lineStart;
     line.trailing = end.next - end.content;
     line.ending = end.kind;
+    line.objectBreak = end.objectBreak;
+    line.rest = rest;
     line.startsParagraph = startsParagraph();
     line.hasTab = text.text(lineStart, end.content).find(u'\t') != std::u16string_view::npos;
     line.indent = indent;
@@ -302,11 +349,16 @@ bool LineBreaker::fits(int end, FixCoord hyphenWidth) const
 
 bool LineBreaker::isFilledUpTo(int end, CellStyle const* style) const
 {
+    const int contentEnd = withoutBlanks(end);
+    return isFilled(contentEnd, widthBefore(contentEnd), style);
+}
+
+bool LineBreaker::isFilled(int contentEnd, FixCoord width, CellStyle const* style) const
+{
     const FixCoord freeZone =
         FixCoord(GetCellStyleInt(style, StyleOption::HyphenationOptionsHyphenationFreeZone) *
                  GetFontMagnificationRatio(style->font));
-    const int contentEnd = withoutBlanks(end);
-    const FixCoord free = available - widthBefore(contentEnd);
+    const FixCoord free = available - width;
     return free <= freeZone &&
            text.settings().justification * free <= StretchOfGaps(text, lineStart, contentEnd, GoodStretch);
 }

@@ -63,8 +63,13 @@ void MeasureLineHeight(StyledText const& text, TextLine& line)
         descent = std::max(descent, ownDescent);
         extra = std::max(extra, ownExtra);
     };
+    include(line, line.rest.ascent, line.rest.descent);
     for (int i = runs.indexAt(line.start); i < runs.count() && runs[i].start < end; ++i) {
         TextRun const& run = runs[i];
+        if (run.object && line.endsInObject() && run.start == line.contentEnd() - 1) {
+            include(line, line.objectBreak.before.ascent, line.objectBreak.before.descent);
+            continue;
+        }
         if (run.object) {
             const TextObjectMetrics metrics = MeasureObject({text, run});
             include(line, metrics.ascent, metrics.descent);

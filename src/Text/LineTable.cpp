@@ -95,7 +95,7 @@ void LineTable::validate(StyledText const& text)
     FixCoord top = lines.empty() ? 0 : lines[first].top;
     TextLine const* before = first > 0 ? &lines[first - 1] : nullptr;
     do {
-        TextLine line = breaker.lineFrom(place);
+        TextLine line = breaker.lineFrom(place, before);
         if (before)
             line.standBelow(*before);
         line.top = top;
@@ -109,7 +109,8 @@ void LineTable::validate(StyledText const& text)
             old = lines.size();
         // The next line stands as close as this one lets it.
     } while (!broken.back().isLast() && (old == lines.size() || lines[old].start != place ||
-                                         lines[old - 1].below != broken.back().below));
+                                         lines[old - 1].below != broken.back().below ||
+                                         lines[old].rest != broken.back().objectBreak.behind));
     replaceLines(first, old, std::move(broken));
     changedStart = 0;
     changedEnd = -1;

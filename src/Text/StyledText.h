@@ -16,6 +16,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -110,6 +111,8 @@ public:
     int cellAt(Point point) const;
     // Where an object stands.
     Rect objectRect(int position) const;
+    // Nothing for one that stands on a single line.
+    std::optional<ObjectDivision> divisionOf(int position) const;
 
     // The lines that touch the visible area, with the text's corner at the origin. The selection is painted
     // by its owner afterwards.

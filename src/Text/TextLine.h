@@ -15,6 +15,24 @@ enum class TextLineEnd : std::uint8_t
     TextEnd
 };
 
+// What stands on a line of an object that two lines share.
+struct ObjectPart
+{
+    FixCoord width = 0, ascent = 0, descent = 0;
+
+    friend bool operator==(ObjectPart const&, ObjectPart const&) = default;
+};
+
+// Where a line may end within an object, which goes on in the next one.
+struct ObjectBreak
+{
+    int place = 0; // as the object counts; 0 for none
+    ObjectPart before, behind;
+    bool isWelcome = false; // rather than others
+
+    friend bool operator==(ObjectBreak const&, ObjectBreak const&) = default;
+};
+
 struct TextLine
 {
     int start = 0;
@@ -25,6 +43,9 @@ struct TextLine
     bool startsParagraph = false;
     bool hasTab = false;
     bool isAboveObject = false; // a table or a picture, much higher than the line, begins the next one
+
+    ObjectBreak objectBreak; // in the object at its end
+    ObjectPart rest;         // of the object before it, with which it begins
 
     FixCoord top = 0;
     FixCoord spacing = 0; // between paragraphs, above the first line
@@ -44,6 +65,8 @@ struct TextLine
     bool endsInHyphen() const { return ending == TextLineEnd::Hyphen; }
     // At a break or the end of the text, and not for want of room.
     bool endsHard() const { return ending >= TextLineEnd::LineBreak; }
+    bool endsInObject() const { return objectBreak.place > 0; }
+    bool beginsInObject() const { return rest.width > 0; }
     bool isLast() const { return ending == TextLineEnd::TextEnd; }
     FixCoord height() const { return spacing + extra + ascent + descent; }
     FixCoord bottom() const { return SaturatedFixCoord(std::int64_t(top) + height()); }

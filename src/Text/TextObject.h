@@ -3,10 +3,13 @@
 #pragma once
 
 #include "Foundation/Geometry.h"
+#include "Text/TextLine.h"
 
 #include <cstddef>
 #include <memory>
+#include <optional>
 #include <string>
+#include <vector>
 
 class EmbeddedCell;
 class Graphics;
@@ -32,6 +35,13 @@ struct TextObjectPlace
     TextRun const& run;
 };
 
+// Two lines share an object: where its baseline begins on either.
+struct ObjectDivision
+{
+    ObjectBreak at;
+    Point start, rest;
+};
+
 struct TextObjectMetrics
 {
     FixCoord width = 0, ascent = 0, descent = 0;
@@ -53,8 +63,12 @@ public:
     // Asked whenever its line is broken, so it should know the answer. The text's lines and places are not
     // known meanwhile.
     virtual TextObjectMetrics metrics(TextObjectPlace const& place) const = 0;
-    // At the left end of its baseline. With `fillsBackground` the band from `above` to `below` the baseline
-    // gets the background of the run first.
+    // In their order; asked for when it has no room in its line.
+    virtual std::vector<ObjectBreak> breaks() const { return {}; }
+    // The lines of the text are known now.
+    virtual void divide(std::optional<ObjectDivision> const&) {}
+    // At the left end of its baseline, also what stands on the next line. With `fillsBackground` the band
+    // from `above` to `below` the baseline gets the background of the run first.
     virtual void draw(Graphics& graphics, TextObjectPlace const& place, Point baseline, bool fillsBackground,
                       FixCoord above, FixCoord below) const = 0;
 

@@ -44,10 +44,11 @@ int gapsBetween(StyledText const& text, int start, int contentEnd)
     return CountGaps(text.text(start, std::max(contentEnd - 1, start)));
 }
 
-// Before a formula, which is not divided, a line rather ends short than with wide gaps.
+// At a formula a line rather ends short than with wide gaps.
 double mostStretch(StyledText const& text, TextLine const& line)
 {
-    return line.isAboveObject || text.runs().at(line.end()).object ? GoodStretch : MostStretch;
+    return line.isAboveObject || line.endsInObject() || text.runs().at(line.end()).object ? GoodStretch
+                                                                                          : MostStretch;
 }
 
 // What goes between the words of a line. None where the gaps would be too wide.
@@ -104,7 +105,7 @@ class PieceWalk
 public:
     PieceWalk(StyledText const& text, TextLine const& line, bool hasTrailing)
         : text(text), line(line), end(hasTrailing ? line.end() : line.contentEnd()), stretch(text, line),
-          left(LineLeft(text, line)), x(left)
+          left(LineLeft(text, line)), x(left + line.rest.width)
     {}
 
     std::vector<TextPiece> pieces()
@@ -156,7 +157,9 @@ private:
     void measure(TextPiece& piece)
     {
         if (piece.kind == TextPiece::Kind::Object)
-            piece.width = MeasureObject({text, *piece.run}).width;
+            piece.width = line.endsInObject() && piece.end == line.contentEnd()
+                              ? line.objectBreak.before.width
+                              : MeasureObject({text, *piece.run}).width;
         if (piece.kind == TextPiece::Kind::Tab)
             piece.width =
                 std::min(TabWidth(text, *piece.run, x - left), std::max(line.available - (x - left), 0));
@@ -204,7 +207,7 @@ std::vector<TextPiece> PiecesOfLine(StyledText const& text, TextLine const& line
 
 std::vector<FixCoord> PlacesInLine(StyledText const& text, TextLine const& line)
 {
-    std::vector<FixCoord> places(std::size_t(line.length) + 1, LineLeft(text, line));
+    std::vector<FixCoord> places(std::size_t(line.length) + 1, LineLeft(text, line) + line.rest.width);
     const FixCoord edge = line.indent + line.available;
     for (TextPiece const& piece : PiecesOfLine(text, line, true)) {
         const std::span<FixCoord> own(places.data() + (piece.start - line.start),

@@ -15,7 +15,7 @@ int lastPlace(StyledText const& text, TextLine const& line)
 {
     if (line.isLast())
         return line.end();
-    int place = line.end() - 1;
+    int place = std::max(line.end() - 1, line.start);
     while (place > line.start && text.isWithinCharacter(place))
         --place;
     return place;
@@ -78,8 +78,12 @@ TextHit StyledText::hitTest(Point point) const
     const auto next = std::upper_bound(places.begin(), places.end(), point.x);
     const int character = line.start + int(next - places.begin()) - 1;
     const int end = std::min(line.contentEnd(), line.start + int(places.size()) - 1);
-    if (point.y >= 0 && point.y < line.bottom() && character >= line.start && character < end)
+    if (point.y < 0 || point.y >= line.bottom())
+        return hit;
+    if (character >= line.start && character < end)
         hit.character = character;
+    else if (character < line.start && line.beginsInObject() && point.x >= LineLeft(*this, line))
+        hit.character = line.start - 1;
     return hit;
 }
 
@@ -115,8 +119,25 @@ Rect StyledText::objectRect(int position) const
     TextRun const& run = formats.at(position);
     const TextObjectMetrics metrics = run.object ? MeasureObject({*this, run}) : TextObjectMetrics{};
     const std::size_t index = std::size_t(position - line.start);
+    if (const std::optional<ObjectDivision> divided = divisionOf(position)) {
+        ObjectBreak const& at = line.objectBreak;
+        return {std::min(divided->start.x, divided->rest.x), divided->start.y - at.before.ascent,
+                std::max(divided->start.x + at.before.width, divided->rest.x + at.behind.width),
+                divided->rest.y + at.behind.descent};
+    }
     return {places[index], line.baseline() - metrics.ascent, places[index + 1],
             line.baseline() + metrics.descent};
+}
+
+std::optional<ObjectDivision> StyledText::divisionOf(int position) const
+{
+    const std::size_t index = std::size_t(lineAt(position));
+    TextLine const& line = lines()[index];
+    if (!line.endsInObject() || position != line.contentEnd() - 1)
+        return {};
+    TextLine const& next = lines()[index + 1];
+    return ObjectDivision{
+        line.objectBreak, {xOfPosition(position), line.baseline()}, {LineLeft(*this, next), next.baseline()}};
 }
 
 // Half of the space between two lines belongs to each.

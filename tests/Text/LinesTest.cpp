@@ -57,7 +57,9 @@ TEST(Lines, AreThoseOfANewLayoutAfterEveryEdit)
             static constexpr std::u16string_view keys[] = {u"a",  u" ",      u"\n", u"-", u"\u00AD",
                                                            u"\t", u"\u2028", u" ;", u""};
             if (random() % 12 == 0)
-                text.insert(start, std::make_unique<Square>(FixCoord(random() % 600)), {nullptr, style});
+                text.insert(start,
+                            std::make_unique<Square>(FixCoord(random() % 600), true, 1 + int(random() % 9)),
+                            {nullptr, style});
             else
                 text.replace(start, end,
                              random() % 10 ? std::u16string(keys[random() % std::size(keys)])
@@ -151,13 +153,17 @@ TEST(Lines, PlacesAgreeInEveryAlignment)
     for (double const alignment : {-1.0, 0.0, 1.0})
         for (double const justification : {0.0, 0.5, 1.0}) {
             StyledText text = page(randomWords(random, 60), hyphenatedStyle(), 200 * FixCoordsPerPoint);
+            for (int i = 0; i < 12; ++i)
+                text.insert(int(random() % unsigned(text.length())),
+                            std::make_unique<Square>(12 * FixCoordsPerPoint, true, 7),
+                            {nullptr, hyphenatedStyle()});
             TextSettings settings = text.settings();
             settings.alignment = alignment;
             settings.justification = justification;
             text.setSettings(settings);
             for (int i = 0; i < int(text.lines().size()); ++i) {
                 TextLine const& line = text.lines()[std::size_t(i)];
-                FixCoord width = 0;
+                FixCoord width = line.rest.width;
                 for (TextPiece const& piece : PiecesOfLine(text, line))
                     width += piece.width - piece.extra;
                 EXPECT_EQ(width, line.width + line.shrink);

@@ -23,21 +23,28 @@ inline CellStyle* hyphenatedStyle()
     return SetCellStyleBool(textStyle(), StyleOption::Hyphenation, true);
 }
 
-// A square that can say no.
+// A square that can say no, or some in a row, between which a line may end.
 class Square final : public TextObject
 {
 public:
-    explicit Square(FixCoord side = 20 * FixCoordsPerPoint, bool isDeletable = true)
-        : side(side), mayGo(isDeletable)
+    explicit Square(FixCoord side = 20 * FixCoordsPerPoint, bool isDeletable = true, int count = 1)
+        : side(side), mayGo(isDeletable), count(count)
     {}
 
     std::unique_ptr<TextObject> clone() const override { return std::make_unique<Square>(*this); }
     bool equals(TextObject const& other) const override
     {
         auto const* const square = dynamic_cast<Square const*>(&other);
-        return square && square->side == side;
+        return square && square->side == side && square->count == count;
     }
-    TextObjectMetrics metrics(TextObjectPlace const&) const override { return {side, side, 0}; }
+    TextObjectMetrics metrics(TextObjectPlace const&) const override { return {count * side, side, 0}; }
+    std::vector<ObjectBreak> breaks() const override
+    {
+        std::vector<ObjectBreak> all;
+        for (int i = 1; i < count; ++i)
+            all.push_back({i, {i * side, side, 0}, {(count - i) * side, side, 0}, i % 3 == 0});
+        return all;
+    }
     void draw(Graphics&, TextObjectPlace const&, Point, bool, FixCoord, FixCoord) const override {}
     bool isDeletable() const override { return mayGo; }
     Style shownStyle(TextRun const& run) const override { return {run.styleName, run.style}; }
@@ -48,6 +55,7 @@ public:
 private:
     FixCoord side;
     bool mayGo;
+    int count;
 };
 
 // A text within a text.

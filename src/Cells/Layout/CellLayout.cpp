@@ -139,7 +139,7 @@ void closeForLackOfMemory(Cell& cell)
     cell.notebook().markOptionsChanged();
 }
 
-void measure(Cell& cell, CellContent const& content, CellSides const& sides)
+void measure(Cell& cell, CellContent& content, CellSides const& sides)
 {
     measureContent(cell, content, sides);
     if (cell.isInline())
@@ -149,6 +149,7 @@ void measure(Cell& cell, CellContent const& content, CellSides const& sides)
     else
         measureOuter(cell, sides);
     cell.frame = PlaceInCell(cell, sides);
+    content.setPlace({cell.frame.content.left, cell.frame.content.top});
     if (cell.isInline() || CellIsClosed(cell))
         return;
     // With as much beside the content as there is now.
@@ -204,7 +205,6 @@ bool layOut(Cell& cell, LayoutMoment* moment)
     if (moment && moment->hasEnded())
         return false;
     measure(cell, content, sides);
-    content.setPlace({cell.frame.content.left, cell.frame.content.top});
     PlaceAttachedCells(cell);
     cell.laidOutGeneration = cell.notebook().generation();
     if (cell.isLinked())
@@ -251,6 +251,11 @@ bool LayoutCellWithin(LayoutMoment& moment, Cell& cell)
     const bool isDone = IsCellValid(cell) || layOut(cell, &moment);
     known->character = moment.place();
     return isDone;
+}
+
+void MeasureCellAnew(Cell& cell)
+{
+    measure(cell, CellScope(cell).shown(), CellSides(cell, cell.surroundings));
 }
 
 void ValidateCell(LiveRef<Cell> cell)

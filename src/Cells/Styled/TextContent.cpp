@@ -296,6 +296,7 @@ void TextContent::placeInlineCells() const
 {
     for (TextRun const& run : characters.runs().all())
         if (Cell* const inside = cellOf(run)) {
+            run.object->divide(characters.divisionOf(run.start));
             const Rect rect = inCell(characters.objectRect(run.start));
             inside->inlinePlacement->place = {rect.left, rect.top};
         }

@@ -14,8 +14,11 @@
 #include "Cells/InlineCell.h"
 #include "Cells/InsertionSettings.h"
 #include "Cells/Layout/CellGeometry.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Cells/Styled/SentenceBreaks.h"
 #include "Cells/Styled/TextFormulas.h"
 #include "Cells/Styled/TextStyles.h"
+#include "Cells/Typeset/TypesetContent.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
 #include "Expressions/WriteExpr.h"
@@ -62,6 +65,8 @@ public:
 
     TextObjectMetrics metrics(TextObjectPlace const&) const override
     {
+        if (isDivided())
+            return known;
         const EmbeddedCell::Extent extent = content->extent();
         const std::span<BrokenLine const> lines = brokenLines();
         if (lines.empty())
@@ -73,15 +78,25 @@ public:
                 .widthAbove = extent.width,
                 .heightAbove = extent.ascent + down + lines.back().top};
     }
+    std::vector<ObjectBreak> breaks() const override;
+    void divide(std::optional<ObjectDivision> const& division) override;
     void draw(Graphics& graphics, TextObjectPlace const& place, Point baseline, bool fillsBackground,
               FixCoord above, FixCoord below) const override
     {
-        if (fillsBackground)
-            FillBackgroundRect(
-                graphics, place.text.owner,
-                {baseline.x, baseline.y - above, baseline.x + content->extent().width, baseline.y + below},
-                place.run.style->font->background);
-        content->draw(graphics, {baseline.x, baseline.y - toLastLine(brokenLines())}, LargeRect);
+        const auto fill = [&](FixCoord left, FixCoord right, FixCoord y) {
+            if (fillsBackground)
+                FillBackgroundRect(graphics, place.text.owner, {left, y - above, right, y + below},
+                                   place.run.style->font->background);
+        };
+        const std::span<BrokenLine const> lines = brokenLines();
+        if (!isDivided()) {
+            fill(baseline.x, baseline.x + content->extent().width, baseline.y);
+            return content->draw(graphics, {baseline.x, baseline.y - toLastLine(lines)}, LargeRect);
+        }
+        const FixCoord left = baseline.x - lines.front().left;
+        for (FixCoord y = baseline.y; BrokenLine const& line : lines)
+            fill(left + line.left, left + line.right, y += line.advance);
+        content->draw(graphics, {left, baseline.y}, LargeRect);
     }
 
     EmbeddedCell* cell() const override { return content.get(); }
@@ -116,14 +131,25 @@ public:
     }
 
 private:
+    // None for cells without boxes.
+    std::span<BrokenLine const> allLines() const
+    {
+        Box const* const boxes = formula();
+        return boxes ? LinesIn(*boxes) : std::span<BrokenLine const>();
+    }
     // Of a formula that has several.
     std::span<BrokenLine const> brokenLines() const
     {
-        Cell const& inside = content->cell();
-        Box const* const boxes = inside.content && !inside.textForm ? inside.content->boxTree() : nullptr;
-        const std::span<BrokenLine const> lines = boxes ? LinesIn(*boxes) : std::span<BrokenLine const>();
+        const std::span<BrokenLine const> lines = allLines();
         return lines.size() > 1 ? lines : std::span<BrokenLine const>();
     }
+    Box const* formula() const
+    {
+        Cell const& inside = content->cell();
+        return inside.content && !inside.textForm ? inside.content->boxTree() : nullptr;
+    }
+    // Unless others have laid out the cell since.
+    bool isDivided() const { return wasDivided && formula() && StandsOnLinesOfText(*formula()); }
     static FixCoord toLastLine(std::span<BrokenLine const> lines)
     {
         FixCoord down = 0;
@@ -134,7 +160,45 @@ private:
 
     std::unique_ptr<EmbeddedCell> content;
     TextObjectMetrics known; // to the lines of the text; others may have laid out the cell since
+    bool wasDivided = false; // between two of them
 };
+
+// What has a frame, or lines of its own, is one piece.
+std::vector<ObjectBreak> CellInText::breaks() const
+{
+    const bool isOneLine = isDivided() || allLines().size() == 1;
+    return isOneLine && content->cell().frame.lines == EmptyRect
+               ? FindSentenceBreaks(*content->cell().content->boxTree())
+               : std::vector<ObjectBreak>();
+}
+
+void CellInText::divide(std::optional<ObjectDivision> const& division)
+{
+    if (!division) {
+        if (isDivided()) {
+            content->cell().laidOutGeneration = 0;
+            LayoutCell(content->cell());
+        }
+        wasDivided = false;
+        return;
+    }
+    wasDivided = true;
+    auto& boxes = static_cast<TypesetContent&>(*content->cell().content);
+    Box const& longLine = *boxes.boxTree()->content();
+    const auto& [at, start, rest] = *division;
+    const FixCoord left = std::min(start.x, rest.x);
+    const auto lineOf = [&](ObjectPart const& part, FixCoord x) {
+        return BrokenLine{
+            .left = x - left, .right = x - left + part.width, .top = -part.ascent, .bottom = part.descent};
+    };
+    std::vector<BrokenLine> lines = {lineOf(at.before, start.x), lineOf(at.behind, rest.x)};
+    lines[0].characterCount = at.place;
+    lines[0].width = longLine.width - at.behind.width;
+    lines[1].characterCount = longLine.characterCount - at.place;
+    lines[1].width = at.behind.width;
+    lines[1].advance = rest.y - start.y;
+    boxes.standOn(std::move(lines));
+}
 
 bool CellInText::restyle(TextObjectPlace const& place)
 {
@@ -142,8 +206,11 @@ bool CellInText::restyle(TextObjectPlace const& place)
     if (!around)
         return false;
     content->format({place.text.owner, place.run.style, ComputeCellFormatWidth(*around)}, false);
+    if (isDivided())
+        return false; // all is as it was
     const TextObjectMetrics now = metrics(place), before = std::exchange(known, now);
-    return now.width != before.width || now.ascent != before.ascent || now.descent != before.descent;
+    return wasDivided || now.width != before.width || now.ascent != before.ascent ||
+           now.descent != before.descent;
 }
 
 void CellInText::applyStyle(TextStyleChange const& change)

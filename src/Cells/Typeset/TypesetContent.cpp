@@ -293,6 +293,8 @@ void TypesetContent::format(ContentFormat const& format)
     BoxSelection* const selection = ownSelection();
     info.selection = selection && selection->boxes.type > SelectNone ? &selection->boxes : nullptr;
     markInvalidCells();
+    if (StandsOnLinesOfText(*boxes))
+        boxes->set(BoxMark::NeedsFormat);
     boxes->format(boxes, format.style, 0, &info);
     if (info.selection)
         selection->boxes.restructureAndCompute(eRetryNearest);
@@ -300,6 +302,16 @@ void TypesetContent::format(ContentFormat const& format)
         picture = CachedPictureOf(cell);
     if (picture)
         pictureSize = SizeOfPicture(*picture, cell, format);
+}
+
+void TypesetContent::standOn(std::vector<BrokenLine> lines)
+{
+    static_cast<LineWrapBox&>(*root().child()).standOn(std::move(lines));
+    root().takeContentExtent();
+    MeasureCellAnew(cell);
+    cell.frame.border = EmptyRect; // each line has a ground
+    if (BoxSelection* const selection = ownSelection(); selection && selection->boxes.type > SelectNone)
+        selection->boxes.restructureAndCompute(eRetryNearest);
 }
 
 void TypesetContent::showItself()
@@ -406,11 +418,30 @@ void TypesetContent::drawSelection(Graphics& graphics, Selection const& selectio
         DrawSelectedElements(graphics, selection);
 }
 
+// Between two lines of a text other words stand beside it.
+std::vector<Rect> TypesetContent::grounds() const
+{
+    if (!StandsOnLinesOfText(*boxes))
+        return {cell.frame.content};
+    std::vector<Rect> rects;
+    FixCoord baseline = place.y + boxes->ascent;
+    for (BrokenLine const& line : LinesIn(*boxes)) {
+        baseline += line.advance;
+        rects.push_back(
+            {place.x + line.left, baseline + line.top, place.x + line.right, baseline + line.bottom});
+    }
+    return rects;
+}
+
 void TypesetContent::drawInline(Graphics& graphics, Rect const& area) const
 {
     TypedColor const& background = cell.formattedStyle->font->background;
     if (HasOwnGround(cell, background))
-        FillBackgroundRect(graphics, cell, area, background);
+        for (Rect const& ground : grounds()) {
+            Rect shown;
+            if (IntersectRects(ground, area, shown))
+                FillBackgroundRect(graphics, cell, shown, background);
+        }
     DrawBox(graphics, root(), 0, 0, cell, area);
 }
 

@@ -13,6 +13,7 @@
 
 class BoxSelection;
 class Graphics;
+struct BrokenLine;
 class Selection;
 
 class TypesetContent final : public CellContent, private UndoableBoxes
@@ -79,6 +80,9 @@ public:
 
     void write(StreamOrLink& target, WritingOptions const& options) const override;
 
+    // Lines of the text around the cell, until it is laid out again.
+    void standOn(std::vector<BrokenLine> lines);
+
     // Of the graphic that it was copied from, when it holds elements of one.
     std::optional<GraphicUnits> const& graphicUnits() const { return units; }
 
@@ -92,6 +96,7 @@ private:
     void exchangeBoxes(BoxSlot& others, SelectionSegments const& segments) override;
     void exchangeRoots(BoxSlot& others);
     void markInvalidCells();
+    std::vector<Rect> grounds() const;
     void drawInline(Graphics& graphics, Rect const& area) const;
     void drawSelection(Graphics& graphics, Selection const& selection) const;
     void wrapLinesAnew();

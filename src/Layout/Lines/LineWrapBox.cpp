@@ -66,6 +66,13 @@ void LineWrapBox::discardLines()
     breakWidth = -1;
 }
 
+void LineWrapBox::standOn(std::vector<BrokenLine> lines)
+{
+    breaks = std::move(lines);
+    breakStyle = nullptr;
+    takeLinesExtent();
+}
+
 void LineWrapBox::recomputeMarks()
 {
     AdminBox::recomputeMarks();
@@ -159,9 +166,7 @@ void LineWrapBox::placeLines(LineSettings const& settings)
     const auto halfSpacing = [style](BrokenLine const& line) {
         return LineSpacingForHeight(style, line.bottom - line.top) / 2;
     };
-    FixCoord height = 0;
     breaks.front().advance = 0;
-    width = breaks.front().right;
     for (std::size_t i = 1; i < breaks.size(); ++i) {
         BrokenLine const& before = breaks[i - 1];
         BrokenLine& line = breaks[i];
@@ -169,6 +174,15 @@ void LineWrapBox::placeLines(LineSettings const& settings)
                        halfSpacing(before) + halfSpacing(line);
         if (usesWholePoints)
             line.advance = CeilToPoint(line.advance);
+    }
+    takeLinesExtent();
+}
+
+void LineWrapBox::takeLinesExtent()
+{
+    FixCoord height = 0;
+    width = breaks.front().right;
+    for (BrokenLine const& line : breaks) {
         height += line.advance;
         width = std::max(width, line.right);
     }
@@ -327,6 +341,12 @@ std::span<BrokenLine const> LinesIn(Box const& box)
 {
     LineWrapBox const* const wrapper = linesIn(box);
     return wrapper ? wrapper->lines() : std::span<BrokenLine const>();
+}
+
+bool StandsOnLinesOfText(Box const& box)
+{
+    LineWrapBox const* const wrapper = linesIn(box);
+    return wrapper && wrapper->standsOnLinesOfText();
 }
 
 std::vector<FixCoord> GetLineBreakPositions(Box const& box, FixCoord top)

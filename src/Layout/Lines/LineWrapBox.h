@@ -23,6 +23,9 @@ public:
     std::span<BrokenLine const> lines() const { return breaks; }
     // The next layout finds them anew.
     void discardLines();
+    // Those of a text around the content, until the next layout.
+    void standOn(std::vector<BrokenLine> lines);
+    bool standsOnLinesOfText() const { return !breaks.empty() && !breakStyle; }
 
     // From the long line to the lines.
     Point pointOnLines(Point point) const;
@@ -67,6 +70,7 @@ private:
     bool findLines(FixCoord limit);
     bool changeForms(std::span<Box const* const> formulas);
     void placeLines(LineSettings const& settings);
+    void takeLinesExtent();
     void alignLines(double alignment);
     void moveToLine(Rect& rect) const;
     void formatForUpdate(BoxSlot& slot, int left, CharacterRange& selected, EditReport& update);
@@ -91,6 +95,7 @@ void UnwrapLines(BoxSlot& slot);
 
 // None for content that is not broken.
 std::span<BrokenLine const> LinesIn(Box const& box);
+bool StandsOnLinesOfText(Box const& box);
 // Where the content may be cut between lines, from the top of the first one on.
 std::vector<FixCoord> GetLineBreakPositions(Box const& box, FixCoord top);
 void DiscardLineBreaks(Box& box);
