@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/SymbolNames.h"
@@ -166,10 +167,13 @@ bool isMadeFunction(std::string_view name, std::string_view source)
     return false;
 }
 
-// Also where the algebra is missing: whoever asks for it learns what to install.
+// What shows something is called as well, as Disk({0, 0}) in a figure. So is the algebra where it is missing:
+// whoever asks for it learns what to install.
 bool isKnownFunction(std::string_view name)
 {
-    return IsFunctionName(name) || IsAlgebraName(name);
+    const ExprSymbolClass symbolClass = SymbolClass(MakeSymbolExpr(name).get());
+    return IsFunctionName(name) || IsAlgebraName(name) || IsDisplayedHead(name) || IsPrimitive(name) ||
+           symbolClass == ExprSymbolClass::Head || symbolClass == ExprSymbolClass::Held;
 }
 
 std::string functionCalled(std::string_view name, std::string_view source, std::span<ExprRef const> operands)
