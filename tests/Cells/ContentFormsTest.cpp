@@ -50,6 +50,11 @@ TEST(ContentForms, SayWhatTheyAre)
         {R"(Cell[BoxData[RowBox[{"a", "+", Cell["note", "Text"]}]], "Input"])", "a+note",
          R"(a + \!\(\*Cell["note", "Text"]\))", "a+ \xEF\xBF\xBF ",
          R"(RowBox[{"a", "+", Cell["note", "Text"]}])"},
+        {R"x(Cell[BoxData[RowBox[{"f", RowBox[{SuperscriptBox[RowBox[{"(", "3", ")"}], "2"], "!"}]}]], "Input"])x",
+         "(f(3)^2)!", "f ((3)^2)!",
+         "f\xEF\x8E\xAE(3)\xEF\x9F\x86"
+         "2\xEF\x9F\x86!",
+         R"x(RowBox[{"f", RowBox[{SuperscriptBox[RowBox[{"(", "3", ")"}], "2"], "!"}]}])x"},
         {R"(Cell[BoxData[TagBox["a", Manipulate`InterpretManipulate[1]]], "Output"])", "a",
          "\\!\\(\\*TagBox[\"a\", Manipulate`InterpretManipulate[1]]\\)", "\xEF\x8E\xA1\x61\xEF\x8E\xA1",
          R"(TagBox["a", Manipulate`InterpretManipulate[1]])"},
