@@ -262,13 +262,8 @@ int RunProgram(int argumentCount, char** arguments)
     return status == 0 && AreErrorsPrinted() ? 1 : status; // whoever started it sees no dialogs
 }
 
-void EndProcess(int status)
+void EndProgram(int status)
 {
-    // Not the streams of libraries, which a thread that reads may hold for ever.
-    std::fflush(stdout);
-    std::fflush(stderr);
-    // The toolkit would wait for a sound server that does not answer, and threads would lose what they use.
-    if (!isSoundOver || RunningThread::count() > 0)
-        _exit(status);
-    std::exit(status);
+    // The toolkit would wait for a sound server that does not answer.
+    EndProcess(status, isSoundOver);
 }

@@ -4,4 +4,4 @@
 // Answers the status with which the process ends.
 int RunProgram(int argumentCount, char** arguments);
 // Afterwards, when all is saved.
-[[noreturn]] void EndProcess(int status);
+[[noreturn]] void EndProgram(int status);

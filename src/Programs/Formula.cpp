@@ -9,6 +9,7 @@
 #include "Drawing/PageFile.h"
 #include "Editing/FormulaPlayer.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
 #include "Options/CommandNumbers.h"
 #include "Options/CommandTable.h"
@@ -213,7 +214,7 @@ private:
 
 }
 
-int main(int argumentCount, char** arguments)
+static int run(int argumentCount, char** arguments)
 {
     std::string target;
     std::vector<char const*> steps;
@@ -241,4 +242,9 @@ int main(int argumentCount, char** arguments)
         carryOut(editor, step);
     const FormulaWindow window(editor);
     return Application::shared().run();
+}
+
+int main(int argumentCount, char** arguments)
+{
+    EndProcess(run(argumentCount, arguments));
 }

@@ -5,6 +5,7 @@
 #include "Boxes/Inspection/FormulaSheet.h"
 #include "Contents/InitContents.h"
 #include "Drawing/Graphics.h"
+#include "Foundation/System/Threads.h"
 #include "Platform/Application.h"
 #include "Platform/DesktopView.h"
 #include "Platform/DesktopWindow.h"
@@ -61,7 +62,7 @@ std::string readAll(std::istream& stream)
 
 }
 
-int main(int argumentCount, char** arguments)
+static int run(int argumentCount, char** arguments)
 {
     bool dumps = false;
     std::string target, source;
@@ -100,4 +101,9 @@ int main(int argumentCount, char** arguments)
         return sheet.drawToFile(target) ? 0 : 1;
     const SheetWindow window(sheet);
     return Application::shared().run();
+}
+
+int main(int argumentCount, char** arguments)
+{
+    EndProcess(run(argumentCount, arguments));
 }

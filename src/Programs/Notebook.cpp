@@ -21,6 +21,7 @@
 #include "Files/SaveNotebook.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ProgramState.h"
+#include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/UnattendedEvaluation.h"
@@ -196,7 +197,7 @@ bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& 
 
 }
 
-int main(int argumentCount, char** arguments)
+static int run(int argumentCount, char** arguments)
 {
     std::string target;
     bool evaluates = false;
@@ -274,4 +275,9 @@ int main(int argumentCount, char** arguments)
     }
     window.setVisible(true);
     return Application::shared().run();
+}
+
+int main(int argumentCount, char** arguments)
+{
+    EndProcess(run(argumentCount, arguments));
 }

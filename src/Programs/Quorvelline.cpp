@@ -3,5 +3,5 @@
 
 int main(int argumentCount, char** arguments)
 {
-    EndProcess(RunProgram(argumentCount, arguments));
+    EndProgram(RunProgram(argumentCount, arguments));
 }

@@ -6,6 +6,9 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstdio>
+#include <cstdlib>
+#include <unistd.h>
 
 static std::atomic<int> runningThreads = 0;
 
@@ -30,6 +33,16 @@ RunningThread::~RunningThread()
 int RunningThread::count()
 {
     return runningThreads;
+}
+
+void EndProcess(int status, bool mayTakeDown)
+{
+    // Not the streams of libraries, which a thread that reads may hold for ever.
+    std::fflush(stdout);
+    std::fflush(stderr);
+    if (!mayTakeDown || runningThreads > 0)
+        _exit(status);
+    std::exit(status);
 }
 
 std::counting_semaphore<>& ThreadTurn::free()

@@ -22,6 +22,9 @@ public:
     static int count();
 };
 
+// The end of a program: what libraries leave to it is taken down, unless a thread may use it still.
+[[noreturn]] void EndProcess(int status, bool mayTakeDown = true);
+
 // The work is done at once, before this returns, where the system allows no more threads.
 template <class Work>
 void StartThread(Work work)

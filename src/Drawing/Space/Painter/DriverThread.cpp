@@ -1,6 +1,7 @@
 #include "Drawing/Space/Painter/DriverThread.h"
 
 #include "Foundation/Everlasting.h"
+#include "Foundation/System/Threads.h"
 
 #include <condition_variable>
 #include <deque>
@@ -23,26 +24,32 @@ public:
     void post(std::function<void()> call)
     {
         const std::lock_guard lock(mutex);
-        calls.push_back(std::move(call));
+        calls.push_back({std::move(call), {}});
         hasCalls.notify_one();
     }
 
 private:
+    struct Call
+    {
+        std::function<void()> call;
+        RunningThread running; // until it is done
+    };
+
     void run()
     {
         while (true) {
             std::unique_lock lock(mutex);
             hasCalls.wait(lock, [this] { return !calls.empty(); });
-            const std::function<void()> call = std::move(calls.front());
+            const Call next = std::move(calls.front());
             calls.pop_front();
             lock.unlock();
-            call();
+            next.call();
         }
     }
 
     std::mutex mutex;
     std::condition_variable hasCalls;
-    std::deque<std::function<void()>> calls;
+    std::deque<Call> calls;
 };
 
 }
