@@ -225,8 +225,7 @@ constexpr MessageText messages[] = {
     {"diverges", "This has no finite value."},
     {"division", "This divides by zero."},
     {"failed", "This can't be worked out."},
-    {"found",
-     "There is no formula for all solutions of this. These were found, and there may be others."},
+    {"found", "There is no formula for all solutions of this. These were found, and there may be others."},
     {"inequality", "Inequalities can be solved for one letter, where there is no other."},
     {"list", "This needs a list of values: {1, 2, 6}."},
     {"memory", "This ended without an answer. It may take too much memory."},
@@ -474,7 +473,7 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
     chosen = -1;
     try {
         while (chosen < 0 || chosen > question->length())
-            kernel.runDialog();
+            kernel.runDialog(true);
     } catch (AbortSignal) {
         close();
         throw;
