@@ -597,4 +597,4 @@
       (flet ((is-beyond (at) (let ((value (value-where f x at))) (and value (< (* sign value) (- (* sign (real-at (car best))) 1d-9))))))
         (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
-      (make-list-of (list (simplest (car best)) (make-list-of (list (solution-of x (cdr best)))))))))
+      (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))

@@ -172,6 +172,7 @@
 
 (defun from-solve (equation x)
   (unless (has-angle equation x)
+    (when (has-noun equation '%sinh '%cosh '%tanh) (setq equation (or (attempted '$exponentialize equation) equation)))
     (let ((solved (let (($solveradcan t)) (attempted '$solve equation x))))
       (and solved (cdr solved) (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved))))))
 (defun has-angle (e x)
@@ -214,6 +215,10 @@
                         (period-sum rest step)))))
       (when (or letters (real-at value))
         (pushnew (if (period-constants value) value (simplest value)) results :test 'alike1)))))
+; The sine of 2 pi c + 1 is that of 1.
+(defun without-idle-periods (value)
+  (dolist (constant (period-constants value) value)
+    (when (does-nothing constant value) (setq value (maxima-substitute 0 constant value)))))
 (defun does-nothing (constant value)
   (let ((numbers (loop for i from 0 to 2 collect (real-at (maxima-substitute i constant value)))))
     (and (notany 'null numbers) (is-near (first numbers) (second numbers)) (is-near (first numbers) (third numbers)))))

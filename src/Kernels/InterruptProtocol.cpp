@@ -103,6 +103,8 @@ void AbortEvaluation(Kernel& kernel)
         kernel.currentTask()->output.sizeWhenStopped = kernel.currentTask()->output.size;
     if (kernel.debugger.state == "Halted" && !kernel.isEvaluating())
         ContinueDebugger(kernel, "Abort");
+    else if (&kernel.level() != &kernel.root && !kernel.isEvaluating())
+        sendMessage(kernel, SYMessageAbort); // it may have asked something
     else
         kernel.interrupt.wantsAbort = true;
     RequestIdlePass();

@@ -458,10 +458,10 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
             MakeFunctionExpr(
                 "Notebook", cells, MakeRuleExpr(MakeSymbolExpr("WindowTitle"), MakeStringExpr("Question")),
                 ParseStringToExpr("WindowFrame -> \"ModelessDialog\""),
-                ParseStringToExpr("WindowFrameElements -> {}"), ParseStringToExpr("WindowElements -> {}"),
-                ParseStringToExpr("WindowToolbars -> {}"), ParseStringToExpr("WindowSize -> {420, 110}"),
-                ParseStringToExpr("ShowCellBracket -> False"), ParseStringToExpr("Saveable -> False"),
-                ParseStringToExpr("Editable -> False"),
+                ParseStringToExpr("WindowFrameElements -> {\"CloseBox\"}"),
+                ParseStringToExpr("WindowElements -> {}"), ParseStringToExpr("WindowToolbars -> {}"),
+                ParseStringToExpr("WindowSize -> {420, 110}"), ParseStringToExpr("ShowCellBracket -> False"),
+                ParseStringToExpr("Saveable -> False"), ParseStringToExpr("Editable -> False"),
                 ParseStringToExpr("NotebookEventActions -> {\"WindowClose\" :> Algebra`Choose[0], "
                                   "PassEventsDown -> True}")))});
     if (!window->hasHead("NotebookObject"))
@@ -473,7 +473,7 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
     chosen = -1;
     try {
         while (chosen < 0 || chosen > question->length())
-            kernel.runDialog();
+            kernel.runDialog(true);
     } catch (AbortSignal) {
         close();
         throw;

@@ -176,6 +176,8 @@ void Kernel::serveNextPacket()
 {
     SYLink* const links[] = {main, preemptive};
     Clock::duration time = std::chrono::hours(1);
+    if (isQuestionOpen) // an abort is no packet
+        time = std::chrono::milliseconds(100);
     if (const auto update = dynamics.nextUpdate())
         time = std::clamp(*update - Clock::now(), Clock::duration(0), time);
     const long microseconds = std::chrono::ceil<std::chrono::microseconds>(time).count();
@@ -424,7 +426,7 @@ void Kernel::receiveMessage(SYLink* link, int code, int)
         std::exit(0);
     Kernel& kernel = running();
     kernel.isInterrupted |= code == SYMessageInterrupt && kernel.isEvaluating;
-    if (code == SYMessageAbort && kernel.isEvaluating)
+    if (code == SYMessageAbort && (kernel.isEvaluating || kernel.isQuestionOpen))
         (link == kernel.preemptive ? kernel.isUrgentAborted : kernel.isAborted) = true;
 }
 
@@ -477,8 +479,9 @@ void Kernel::showInterruptMenu()
         runDialog();
 }
 
-void Kernel::runDialog()
+void Kernel::runDialog(bool isQuestion)
 {
+    const Temporarily open(isQuestionOpen, isQuestion);
     const Temporarily idle(isEvaluating, false);
     const Temporarily unlimited(limits, {});
     const Temporarily isOver(isDialogOver, false);
@@ -486,9 +489,11 @@ void Kernel::runDialog()
     const Temporarily ownLines(outputs);
     send("BeginDialogPacket", {MakeIntegerExpr(dialogDepth)});
     sendPrompt();
-    while (!isDialogOver)
+    while (!isDialogOver && !(isQuestion && isAborted))
         serveNextPacket();
     send("EndDialogPacket", {MakeIntegerExpr(dialogDepth)});
+    if (!isDialogOver)
+        stopIfAsked();
 }
 
 TimeLimit::TimeLimit(double seconds) : end(timeAfter(seconds))

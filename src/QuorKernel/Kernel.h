@@ -60,7 +60,9 @@ public:
     ExprRef carryOutRequest(ExprObject const* request, std::function<ExprRef()> const& work);
 
     // Serves inputs inside the running evaluation until Return[] comes.
-    void runDialog();
+    // An abort ends a question, and what has asked it. In any other dialog nothing is going on that it could
+    // end.
+    void runDialog(bool isQuestion = false);
     void endDialog() { isDialogOver = true; }
     // Only what the user evaluates stops for the debugger; others wait for their values.
     bool mayHalt() const { return isEvaluating && !isNested && answering == main; }
@@ -138,6 +140,7 @@ private:
 
     int dialogDepth = 0;
     bool isDialogOver = false;
+    bool isQuestionOpen = false;
     bool isEvaluating = false;
     bool isWaiting = false; // for a packet, inside an evaluation
     bool isNested = false;  // an urgent evaluation runs inside another one

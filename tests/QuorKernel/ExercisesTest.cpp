@@ -360,22 +360,26 @@ TEST(Results, KeepTheirValueAlsoInTheNextInput)
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }
 
-// Whoever closes the window with the question wants no result, and goes on.
+// Whoever closes the window with the question, or aborts meanwhile, wants no result, and goes on.
 TEST(Questions, EndWithTheirWindow)
 {
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
     const test::KernelProcess kernel;
     kernel.receiveUntil("InputNamePacket");
-    for (auto const& [choice, result] :
-         {std::pair(0, "$Aborted"), std::pair(1, "FractionBox[\"1\", \"b\"]")}) {
+    constexpr int abort = -1;
+    for (auto const& [choice, result] : {std::pair(0, "$Aborted"), std::pair(abort, "$Aborted"),
+                                         std::pair(1, "FractionBox[\"1\", \"b\"]")}) {
         kernel.enter("integrate(exp(-b x), x, 0, inf)");
         const std::string question = kernel.receiveUntil("CallPacket");
         EXPECT_NE(question.find("RuleDelayed[\"WindowClose\", Algebra`Choose[0]]"), question.npos)
             << question;
         kernel.send("ReturnPacket[NotebookObject[1]]");
         kernel.receiveUntil("InputNamePacket");
-        kernel.send("EvaluatePacket[Algebra`Choose[" + std::to_string(choice) + "]]");
-        if (choice > 0) {
+        if (choice == abort)
+            SYPutMessage(kernel.link, SYMessageAbort);
+        else
+            kernel.send("EvaluatePacket[Algebra`Choose[" + std::to_string(choice) + "]]");
+        if (choice != 0) {
             kernel.receiveUntil("CallPacket");
             kernel.send("ReturnPacket[Null]");
         }
