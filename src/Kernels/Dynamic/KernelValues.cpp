@@ -398,7 +398,8 @@ bool answerAtOnce(Question const& question, bool isLastChance)
     return true;
 }
 
-// Once the cell was laid out, which asks for the others. Without one, in all cells.
+// Once the cell was laid out, which asks for the others: they are taken before these are waited for, when it
+// may change again. Without one, in all cells.
 std::vector<OutdatedValue> takeKnown(Cell const* cell)
 {
     std::vector<OutdatedValue> taken;
@@ -417,9 +418,8 @@ std::vector<OutdatedValue> takeKnown(Cell const* cell)
 
 // Together: a number and the picture beside it are of one moment, also in a window that is drawn between the
 // questions. False when there are none.
-bool showAnswers(Cell const* cell)
+bool showAnswers(std::vector<OutdatedValue> shown)
 {
-    std::vector<OutdatedValue> shown = takeKnown(cell);
     for (Answer& answer : questions().answered)
         if (std::exchange(answer.isHeldBack, false))
             shown.push_back({answer.question.object, answer.question.valueNumber});
@@ -728,12 +728,13 @@ static bool answerQuestionsOf(Cell& cell, bool isLastChance)
     SendActs(Launch::Never);
     if (!asking)
         return false;
+    std::vector<OutdatedValue> known = takeKnown(&cell);
     for (Question const& question : takeQuestions([&](Question const& each) {
              return (!each.mayWait || isLastChance) && isOfCell(each, cell) &&
                     canAnswer(kernelFor(*FindNumberedObject(each.object), Launch::Never));
          }))
         answerAtOnce(question, isLastChance);
-    return asking && showAnswers(asking.get());
+    return showAnswers(std::move(known)) && asking;
 }
 
 bool AnswerQuestionsOf(Cell& cell)
@@ -760,6 +761,7 @@ void AnswerQuestions()
     SendActs();
     forgetTakenAnswers();
     LiveRef<Cell> cell;
+    std::vector<OutdatedValue> known;
     constexpr bool isLastChance = false;
     for (Question const& question : std::exchange(questions().asked, {})) {
         NumberedObject const* const object = FindNumberedObject(question.object);
@@ -767,9 +769,10 @@ void AnswerQuestions()
             continue;
         Cell* const inside = object->cell();
         if (const LiveRef<Cell> next = inside ? &OutermostCell(*inside) : nullptr; next != cell) {
-            if (cell)
-                showAnswers(cell.get());
+            showAnswers(std::exchange(known, {}));
             cell = next;
+            if (cell)
+                known = takeKnown(cell.get());
         }
         // To start one may take a while, and others ask meanwhile.
         const KernelRef kernel = kernelFor(*object, Launch::IfNeeded);
@@ -783,7 +786,8 @@ void AnswerQuestions()
         } else
             answerAtOnce(question, isLastChance);
     }
-    showAnswers(nullptr);
+    showAnswers(std::move(known));
+    showAnswers(takeKnown(nullptr));
 }
 
 void ShowWithAnswers(int object)
