@@ -1,9 +1,9 @@
 // Formulas within sentences that two lines share.
 #include "Cells/Styled/SentenceBreaks.h"
-#include "Cells/CellOperations.h"
-#include "Cells/Layout/CellLayout.h"
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxWalks.h"
+#include "Cells/CellOperations.h"
+#include "Cells/Layout/CellLayout.h"
 #include "Drawing/BackEnds/DumpGraphics.h"
 #include "Notebook/View/CellDrawing.h"
 #include "Support/NotebookScript.h"

@@ -56,8 +56,8 @@ private:
     {
         const bool isBlank = token.info->type() == WhitespaceToken;
         if (pieces.empty() || (sign && !isBlank)) {
-            pieces.push_back({token.start, sign && isRelation(sign), token.x, token.x, letters.ascent,
-                              letters.descent});
+            pieces.push_back(
+                {token.start, sign && isRelation(sign), token.x, token.x, letters.ascent, letters.descent});
             sign = nullptr;
         }
         if (isBlank)

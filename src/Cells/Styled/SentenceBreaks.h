@@ -1,5 +1,5 @@
-// Where a formula within a sentence may end a line, as in books: behind a relation, less gladly behind the sign
-// of a sum, and never within brackets, fractions, roots, scripts and tables.
+// Where a formula within a sentence may end a line, as in books: behind a relation, less gladly behind the
+// sign of a sum, and never within brackets, fractions, roots, scripts and tables.
 #pragma once
 
 #include "Text/TextLine.h"

@@ -197,7 +197,8 @@ void CellInText::divide(std::optional<ObjectDivision> const& division)
     lines[1].characterCount = longLine.characterCount - at.place;
     lines[1].width = at.behind.width;
     lines[1].advance = rest.y - start.y;
-    boxes.standOn(std::move(lines));
+    if (!std::ranges::equal(lines, allLines()))
+        boxes.standOn(std::move(lines));
 }
 
 bool CellInText::restyle(TextObjectPlace const& place)
