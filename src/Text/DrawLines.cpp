@@ -39,6 +39,9 @@ public:
             drawHyphen();
     }
 
+    // An object that goes on in the next line is drawn as a whole.
+    void drawLastPiece() const { drawPiece(PiecesOfLine(text, line).back()); }
+
 private:
     bool hasOwnBackground(TextRun const& run) const
     {
@@ -47,7 +50,7 @@ private:
                !(background == text.settings().background);
     }
 
-    void drawPiece(TextPiece const& piece)
+    void drawPiece(TextPiece const& piece) const
     {
         TextRun const& run = *piece.run;
         if (!GetCellStyleBool(run.style, StyleOption::ShowContents))
@@ -107,9 +110,12 @@ void StyledText::draw(Graphics& graphics, Point origin, Rect const& visible) con
 {
     const std::span<TextLine const> all = lines();
     auto line = std::ranges::upper_bound(all, visible.top - origin.y, {}, &TextLine::bottom);
+    const auto drawingOf = [&](auto each) {
+        return LineDrawing(graphics, *this, *each, std::next(each) == all.end() ? 0 : std::next(each)->extra,
+                           origin);
+    };
     if (line != all.end() && line->beginsInObject())
-        --line; // which draws all of the object
+        drawingOf(std::prev(line)).drawLastPiece();
     for (; line != all.end() && origin.y + line->top < visible.bottom; ++line)
-        LineDrawing(graphics, *this, *line, std::next(line) == all.end() ? 0 : std::next(line)->extra, origin)
-            .draw();
+        drawingOf(line).draw();
 }

@@ -34,9 +34,11 @@ void LineTable::textReplaced(int start, int removed, int inserted)
     const auto mapped = [&](int place) {
         return place >= start + removed ? place - removed + inserted : std::min(place, start);
     };
-    for (auto line = std::ranges::upper_bound(lines, start, {}, &TextLine::start); line != lines.end();
-         ++line)
-        line->start = mapped(line->start);
+    auto line = std::ranges::upper_bound(lines, start, {}, &TextLine::start);
+    for (; line != lines.end() && line->start < start + removed; ++line)
+        line->start = start;
+    for (const int shift = inserted - removed; line != lines.end(); ++line)
+        line->start += shift;
     const bool wasValid = isValid();
     changedEnd = std::max(wasValid ? 0 : mapped(changedEnd), start + inserted);
     changedStart = wasValid ? start : std::min(mapped(changedStart), start);

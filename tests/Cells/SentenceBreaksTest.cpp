@@ -114,6 +114,7 @@ TEST(SentenceBreaks, StandBehindRelationsAndSigns)
         {formulas[4], "p\u2208|A"},
         {formulas[5], "n"},
         {R"(RowBox[{"x", " ", "=", " ", "y"}])", "x = |y"},
+        {R"(RowBox[{"g", ":", RowBox[{"A", "→", "B"}]}])", "g:A\u2192|B"},
     };
     for (auto const& [boxes, expected] : cases) {
         const LiveOwner<Notebook> notebook =

@@ -11,15 +11,19 @@
 
 namespace {
 
-// Relations and the signs of sums.
-bool mayEndLine(LexicalClass const* info)
-{
-    constexpr int leastSpace = 4;
-    return info->type() == InfixToken && info->leftSpace >= leastSpace && info->breakAfter;
-}
+// They have the widest space around them.
 bool isRelation(LexicalClass const* info)
 {
-    return info->precedence < PlusMinusLexInfo->precedence;
+    constexpr int space = 5;
+    return info->type() == InfixToken && info->leftSpace >= space;
+}
+
+// Plus, minus and the like. What stands behind a bar or a colon, as in f : A → B, stays there.
+bool isSign(LexicalClass const* info)
+{
+    constexpr int space = 4;
+    return info->type() == InfixToken && info->leftSpace == space &&
+           info->precedence > AlternativesLexInfo->precedence;
 }
 
 // Divides the formula wherever a line may end.
@@ -77,7 +81,7 @@ private:
             bracketDepth = token.depth;
         else if (bracketDepth == token.depth && (type == ClosingToken || type == MatchfixToken))
             bracketDepth = -1;
-        else if (bracketDepth < 0 && !token.isInText && mayEndLine(token.info))
+        else if (bracketDepth < 0 && !token.isInText && (isRelation(token.info) || isSign(token.info)))
             sign = token.info;
     }
 

@@ -163,13 +163,12 @@ private:
     bool wasDivided = false; // between two of them
 };
 
-// What has a frame, or lines of its own, is one piece.
+// What has lines of its own, a frame or another size than its formula is one piece.
 std::vector<ObjectBreak> CellInText::breaks() const
 {
-    const bool isOneLine = isDivided() || allLines().size() == 1;
-    return isOneLine && content->cell().frame.lines == EmptyRect
-               ? FindSentenceBreaks(*content->cell().content->boxTree())
-               : std::vector<ObjectBreak>();
+    const bool isBareLine = allLines().size() == 1 && content->extent().width == formula()->width;
+    return isBareLine || isDivided() ? FindSentenceBreaks(*content->cell().content->boxTree())
+                                     : std::vector<ObjectBreak>();
 }
 
 void CellInText::divide(std::optional<ObjectDivision> const& division)
@@ -197,7 +196,8 @@ void CellInText::divide(std::optional<ObjectDivision> const& division)
     lines[1].characterCount = longLine.characterCount - at.place;
     lines[1].width = at.behind.width;
     lines[1].advance = rest.y - start.y;
-    boxes.standOn(std::move(lines));
+    if (!std::ranges::equal(lines, allLines()))
+        boxes.standOn(std::move(lines));
 }
 
 bool CellInText::restyle(TextObjectPlace const& place)
