@@ -7,6 +7,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Foundation/ProgramState.h"
 #include "Foundation/System/MainLoop.h"
+#include "Foundation/System/Threads.h"
 #include "Images/ImageFiles.h"
 #include "Notebook/EditingCommands.h"
 #include "Notebook/Notebook.h"
