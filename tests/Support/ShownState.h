@@ -4,6 +4,8 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
+#include "Notebook/View/NotebookView.h"
+#include "Notebook/View/NotebookWindow.h"
 #include "Platform/DesktopWindow.h"
 #include "Platform/Dialogs/ItemDialog.h"
 #include "Resources/TextResources.h"
@@ -127,8 +129,12 @@ inline std::string documentsText()
         Notebook& notebook = *WindowNotebook(window);
         const std::string title = lastingTitle(*window) + (notebook.isModified() ? " *" : "");
         text += "  [" + title + "]\n";
-        if (!std::exchange(hasCells, hasCells || !IsPaletteWindow(*window)) && hasCells)
-            text += cellsText(notebook, true);
+        if (std::exchange(hasCells, hasCells || !IsPaletteWindow(*window)) || !hasCells)
+            continue;
+        // A value that has just come moves the caret once it is laid out.
+        if (auto* const shown = dynamic_cast<NotebookWindow*>(window))
+            shown->view().update();
+        text += cellsText(notebook, true);
     }
     return text.empty() ? "  no window\n" : text;
 }
