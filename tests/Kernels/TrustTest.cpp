@@ -869,6 +869,25 @@ TEST_F(TrustInDocuments, IsNotGivenByAskingForAValueInATrustedNotebook)
     EXPECT_TRUE(CloseNotebook(*known->notebook()));
 }
 
+// The buttons of his palettes act where he types.
+TEST_F(TrustInDocuments, IsNotGivenToVariablesWhereTheReadersOwnButtonsAct)
+{
+    for (ContentOriginRef const& origin : {foreign->origin, ContentOrigin::ofUser()}) {
+        const LiveOwner<Notebook> ready = test::makeEvaluated(R"(Cell["ran = 35", "Input"])");
+        const LiveOwner<Notebook> typedIn = test::makeNotebook(R"(Cell["a", "Text"])");
+        typedIn->origin = origin;
+        typedIn->variables().setOption(CommandOrOption::NotebookVariables,
+                                       ParseStringToExpr("{x = (ran = 77)}").get());
+        EvaluationContext context(*typedIn->cells.first());
+        EvaluateForOption(context, ParseStringToExpr("pressed = 1").get(),
+                          {.frontEndFirst = false, .withoutDependencies = true, .trusted = true});
+        const LiveOwner<Notebook> after = test::makeEvaluated(R"(Cell["{pressed, ran}", "Input"])");
+        EXPECT_EQ(TextOfCell(*after->cells.last(), TextUse::Reading),
+                  IsTrusted(*typedIn) ? u"{1,77}" : u"{1,35}");
+        test::makeEvaluated(R"(Cell["pressed =.; ran =.", "Input"])");
+    }
+}
+
 TEST_F(TrustInDocuments, GivesNewNotebooksTheLooksOfATemplateWithoutItsCode)
 {
     const std::string home = std::getenv("HOME");
