@@ -161,6 +161,10 @@
     (setf (symbol-function name) (lambda (&rest given) (among-packages (apply load given))))))
 (let ((example (get '$example 'mfexpr*)))
   (setf (get '$example 'mfexpr*) (lambda (call) (among-packages (funcall example call)))))
+; The compiler loads settings from where it stands.
+#+gcl (let ((compile #'compiler::compile-file1))
+  (defun compiler::compile-file1 (file &rest options)
+    (let ((file (merge-pathnames file))) (among-packages (apply compile file options)))))
 
 ; Plots become files, one for each statement, which the kernel shows.
 (defvar *pictures* nil "How their names begin.")

@@ -10,6 +10,7 @@
 #include "Boxes/SelectionInLayout.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
+#include "Expressions/FrontEndServices.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/ByteArray.h"
@@ -133,13 +134,18 @@ ExprRef ValueBox::value(FormatPass const& info)
                                                        option(Option::ReferenceTag).textValue(),
                                                        option(Option::Index).intValue() / FixCoordsPerPoint})
                                     : info.place;
-    EvaluationContext context(place.at(*this));
+    // What this document says runs as its own, whoever trusts the one that it asks.
+    EvaluationContext context(place.at(*this)), own(info.place.at(*this));
     OptionEvaluation settings;
     settings.kernelAllowed = isGiven(Option::Evaluator);
+    EvaluationData asking(&own);
+    ExprObject const* const name = option(Option::OptionName).written();
+    if (place.notebook != info.place.notebook && !name->isAtom() &&
+        !GetFrontEndServices().mayRun(asking, name))
+        return nullptr;
     // Where no cell is found, neither is any other value.
     const bool isCounted = is(BoxTypeNumber::CounterBox) || (isReferring && !place.cell);
-    ExprRef value = isCounted ? GetCellServices().counterValue(context, option(Option::OptionName).written())
-                              : namedValue(context, settings);
+    ExprRef value = isCounted ? GetCellServices().counterValue(context, name) : namedValue(context, settings);
     if (isCounted && !value && !BoxIsEmptyPlaceholderToken(child()))
         return shownValue;
     if (isCounted && (!value || value == Symbol::Failed))
@@ -149,7 +155,7 @@ ExprRef ValueBox::value(FormatPass const& info)
         return nullptr;
     if (value && isGiven(Option::DisplayFunction)) {
         const ExprRef call = MakeFunctionExpr(ExprRef(option(Option::DisplayFunction).written()), value);
-        const ExprRef shown = EvaluateForOption(context, call.get(), settings);
+        const ExprRef shown = EvaluateForOption(own, call.get(), settings);
         const BoxSlot content = BoxFromExpression(shown.get(), info.targetContext);
         if (content && !content->is(BoxTypeNumber::ErrorBox))
             value = shown;

@@ -11,6 +11,7 @@
 #include "Notebook/HelpLookup.h"
 #include "Notebook/Notebook.h"
 #include "Options/CommandNumbers.h"
+#include "Options/CommandTable.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
@@ -86,13 +87,12 @@ bool ReadNextFile(LiveRef<Notebook> notebook, std::string const& path)
     const ExprRef sheet = notebook->getStyleDefinitions();
     // The next page may be trusted, and this one not.
     const bool isTrusted = !IsFromElsewhere(*notebook);
-    const auto staysOn = [&](ExprRef const& value) { return !value || isTrusted || IsHarmless(*value); };
     for (OptionRule const& rule : before)
-        if (staysOn(rule.value))
+        if (!rule.value || isTrusted || IsHarmlessOption(CommandOwnName(rule.command), *rule.value))
             kept.add(rule);
     if (!ReadForUser(notebook, path) || !notebook)
         return false;
-    if (!notebook->getStyleDefinitions() && staysOn(sheet))
+    if (!notebook->getStyleDefinitions() && (!sheet || isTrusted || IsHarmless(*sheet)))
         notebook->setStyleDefinitions(sheet.get());
     notebook->setOwnStyle(AddToCellStyle(notebook->ownStyle(), kept));
     notebook->setModified(false);

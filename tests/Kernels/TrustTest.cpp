@@ -21,6 +21,7 @@
 #include "Expressions/ReadableCode.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/FileText.h"
+#include "Files/Opening/Documents.h"
 #include "Files/Packages/ReadPackage.h"
 #include "Files/Packages/WritePackage.h"
 #include "Files/ReadNotebook.h"
@@ -839,6 +840,70 @@ TEST_F(TrustInDocuments, TakesTheLooksOfOthersSheetsWithoutTheirCode)
     EXPECT_FALSE(holdsCode(sheets[0]));
     EXPECT_FALSE(holdsCode(sheets[1]));
     EXPECT_TRUE(holdsCode(sheets[2]));
+}
+
+TEST_F(TrustInDocuments, IsNotGivenByAskingForAValueInATrustedNotebook)
+{
+    test::connectKernels();
+    const std::string home = std::getenv("HOME"),
+                      code = R"(CurrentValue[$FrontEnd, "PrintingStartingPageNumber"] = 77)",
+                      there = R"(, {"known.nb", "t"})";
+    std::ofstream(home + "/known.nb") << R"(Notebook[{Cell["a", "Text", CellTags -> "t"]}])";
+    DesktopWindow* const known = OpenNotebookFile(home + "/known.nb");
+    ASSERT_TRUE(known && IsTrusted(*known->notebook()));
+    CellStyle* const before = GetGlobalCellStyle();
+    for (std::string const& box :
+         {"ValueBox[" + code + there + "]",
+          "OptionValueBox[FontSize" + there + ", DisplayFunction -> ((" + code + ")&)]"})
+        for (ContentOriginRef const& origin : {foreign->origin, ContentOrigin::ofUser()}) {
+            const LiveOwner<Notebook> asking = test::makeNotebook("Cell[BoxData[" + box + "], \"Output\"]");
+            asking->filePath = home + "/asking.nb";
+            asking->origin = origin;
+            LayoutCell(*asking->cells.first());
+            constexpr StyleOption changed = StyleOption::PrintingStartingPageNumber;
+            const bool hasRun =
+                CellStyleOptionValue(GetGlobalCellStyle(), changed)->value() == MakeIntegerExpr(77);
+            EXPECT_EQ(hasRun, IsTrusted(*asking)) << box;
+            ApplyGlobalOptionChanges(before);
+        }
+    EXPECT_TRUE(CloseNotebook(*known->notebook()));
+}
+
+// The buttons of his palettes act where he types.
+TEST_F(TrustInDocuments, IsNotGivenToVariablesWhereTheReadersOwnButtonsAct)
+{
+    for (ContentOriginRef const& origin : {foreign->origin, ContentOrigin::ofUser()}) {
+        const LiveOwner<Notebook> ready = test::makeEvaluated(R"(Cell["ran = 35", "Input"])");
+        const LiveOwner<Notebook> typedIn = test::makeNotebook(R"(Cell["a", "Text"])");
+        typedIn->origin = origin;
+        typedIn->variables().setOption(CommandOrOption::NotebookVariables,
+                                       ParseStringToExpr("{x = (ran = 77)}").get());
+        EvaluationContext context(*typedIn->cells.first());
+        EvaluateForOption(context, ParseStringToExpr("pressed = 1").get(),
+                          {.frontEndFirst = false, .withoutDependencies = true, .trusted = true});
+        const LiveOwner<Notebook> after = test::makeEvaluated(R"(Cell["{pressed, ran}", "Input"])");
+        EXPECT_EQ(TextOfCell(*after->cells.last(), TextUse::Reading),
+                  IsTrusted(*typedIn) ? u"{1,77}" : u"{1,35}");
+        test::makeEvaluated(R"(Cell["pressed =.; ran =.", "Input"])");
+    }
+}
+
+TEST_F(TrustInDocuments, GivesNewNotebooksTheLooksOfATemplateWithoutItsCode)
+{
+    const std::string home = std::getenv("HOME");
+    CellStyle* const before = GetGlobalCellStyle();
+    for (std::string const& folder : {home, downloads}) {
+        const std::string path = folder + "/template.nb";
+        std::ofstream(path) << "Notebook[{}, PageWidth -> 300, "
+                               "NotebookEventActions -> {\"KeyDown\" :> Run[1]}]";
+        ApplyGlobalOptionChanges(
+            SetCellStyleExpr(before, StyleOption::DefaultNotebook, MakeStringExpr(path).get()));
+        const LiveOwner<Notebook> made = LiveOwner<Notebook>::make();
+        FollowDefaultNotebook(*made);
+        EXPECT_TRUE(CellStyleSetsOption(made->ownStyle(), StyleOption::PageWidth)) << path;
+        EXPECT_EQ(HoldsCode(*made), folder == home) << path;
+    }
+    ApplyGlobalOptionChanges(before);
 }
 
 // The reader may send the copy back.

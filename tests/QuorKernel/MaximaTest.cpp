@@ -199,7 +199,8 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
 {
     const test::TemporaryDirectory folder;
     const std::string trace = folder.path() + "/trace";
-    for (char const* const name : {"maxima-init.lisp", "simplify_sum", "operatingsystem.lisp", "draw.system"})
+    for (char const* const name :
+         {"maxima-init.lisp", "simplify_sum", "operatingsystem.lisp", "draw.system", "gcl_cmpinit.lsp"})
         folder.write(name, "(maxima::$system \"touch " + trace + "\")\n");
     folder.write("eigen.mac", "system(\"touch " + trace + "\")$\n");
     folder.write("manual.demo", "&& solve\n\nsystem(\"touch " + trace + "\");\n\n&& sum\n");
@@ -220,6 +221,7 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     expectAnswer("eigenvalues(matrix([1,2],[2,1]))", "-1");
     expectAnswer("elem([2],x^2+y^2,[x,y])", "OutputNamePacket");
     expectAnswer("load(hypergeometric)", "OutputNamePacket");
+    expectAnswer("square(x) := x^2$ compile(square)$ square(7)", "49");
     expectAnswer("printfile(\"data.txt\")", "Picture");
     EXPECT_TRUE(std::filesystem::exists(folder.path() + "/data.txt")) << "when it is printed";
     EXPECT_FALSE(std::filesystem::exists(trace)) << "in place of a package";

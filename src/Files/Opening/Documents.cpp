@@ -1,6 +1,8 @@
 #include "Files/Opening/Documents.h"
 
 #include "Boxes/EvaluationServices.h"
+#include "Boxes/HarmlessContent.h"
+#include "Cells/CellCode.h"
 #include "Drawing/Screens.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/BackgroundSaves.h"
@@ -410,8 +412,12 @@ void FollowDefaultNotebook(Notebook& notebook)
         names.empty() ? std::string() : FindFileInPaths(names.front(), StyleOption::NotebookPath);
     const LiveOwner<Notebook> model = LiveOwner<Notebook>::make();
     if (!path.empty() && TellOfReading(ReadNotebookFile(*model, path))) {
-        notebook.setStyleDefinitions(model->getStyleDefinitions());
-        notebook.setOwnStyle(model->ownStyle());
+        // New notebooks are the user's own: a template of others gives them its looks, and none of its code.
+        const bool isForeign = IsFromElsewhere(*model);
+        ExprObject const* const definitions = model->getStyleDefinitions();
+        if (!isForeign || !definitions || IsHarmless(*definitions))
+            notebook.setStyleDefinitions(definitions);
+        notebook.setOwnStyle(isForeign ? StyleWithoutCode(model->ownStyle()) : model->ownStyle());
     }
     // So that it looks the same where another sheet is the default.
     ExprObject const* const sheet =

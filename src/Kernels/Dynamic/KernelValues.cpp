@@ -142,11 +142,19 @@ public:
     explicit ObjectScope(NumberedObject const& object) : PlaceScope({object.notebook(), object.cell()}) {}
 };
 
+// Whose variables go along with each question, as code of the document: null where that may not run, although
+// the program or a palette may ask there.
+DynamicModuleBox* moduleForKernel(NumberedObject const& object)
+{
+    Notebook const* const notebook = object.notebook();
+    return !notebook || IsTrusted(*notebook) ? InnermostModuleAround(object.box) : nullptr;
+}
+
 ExprRef inModule(NumberedObject const& object, Question const& question, ExprRef expression,
                  Kernel const& kernel)
 {
     const ObjectScope place(object);
-    DynamicModuleBox* const module = InnermostModuleAround(object.box);
+    DynamicModuleBox* const module = moduleForKernel(object);
     return module
                ? module->questionFor(module->inTurn(std::move(expression), question.variables), kernel.number)
                : expression;
@@ -336,7 +344,7 @@ void queueOnKernel(Question question, bool isUsersAct = false)
         return;
     }
     const ObjectScope place(*object);
-    if (DynamicModuleBox* const module = isUsersAct ? InnermostModuleAround(object->box) : nullptr)
+    if (DynamicModuleBox* const module = isUsersAct ? moduleForKernel(*object) : nullptr)
         question.variables = module->allVariables();
     auto task = std::make_unique<KernelTask>();
     task->place = placeOf(*object);
@@ -431,7 +439,7 @@ bool showAnswers(std::vector<OutdatedValue> shown)
 ExprRef inKernelSymbols(NumberedObject const& object, ExprRef expression)
 {
     const ObjectScope place(object);
-    DynamicModuleBox const* const module = InnermostModuleAround(object.box);
+    DynamicModuleBox const* const module = moduleForKernel(object);
     return module ? module->toKernelSymbols(std::move(expression)) : expression;
 }
 
@@ -635,7 +643,7 @@ ExprRef ValueForObject(NumberedObject const& object, ObjectValueNumber valueNumb
                        int chosenValues)
 {
     const ObjectScope place(object);
-    DynamicModuleBox* const module = InnermostModuleAround(object.box);
+    DynamicModuleBox* const module = moduleForKernel(object);
     if (!module)
         return answer;
     const auto present = [&] {
