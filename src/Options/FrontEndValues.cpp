@@ -117,6 +117,11 @@ public:
     }
 };
 
+bool isOptionGroup(CommandOrOption option)
+{
+    return CommandValueClass(option) == OptionClass::Group;
+}
+
 // The option that a request names, and the keys that lead to a part of its value.
 struct OptionPlace
 {
@@ -134,7 +139,7 @@ struct OptionPlace
     }
 
     bool isValid() const { return option != CommandOrOption::None; }
-    bool isGroup() const { return isValid() && CommandValueClass(option) == OptionClass::Group; }
+    bool isGroup() const { return isValid() && isOptionGroup(option); }
 
     CommandOrOption option;
     std::vector<ExprRef> keys;
@@ -180,8 +185,7 @@ ExprRef optionValue(Request const& request, EvaluationData& data, bool isAbsolut
     CellStyle const* const style = optionObjects->styleInForce(data, request.object.get());
     if (!style)
         return Symbol::Failed;
-    ExprRef value = place.isGroup() ? groupInForce(style, place.option, isAbsolute)
-                                    : valueInForce(style, place.option, isAbsolute);
+    ExprRef value = OptionInForce(style, place.option, isAbsolute);
     for (ExprRef const& key : place.keys) {
         const int found = PlaceOfRule(value.get(), key->text());
         value = found ? ExprRef(value->part(found, 2)) : ExprRef();
@@ -262,6 +266,12 @@ ExprRef getVersionNumber(ExprObject const*, EvaluationData&)
     return MakeStringExpr(GetShortVersionString());
 }
 
+}
+
+ExprRef OptionInForce(CellStyle const* style, CommandOrOption option, bool isAbsolute)
+{
+    return isOptionGroup(option) ? groupInForce(style, option, isAbsolute)
+                                 : valueInForce(style, option, isAbsolute);
 }
 
 void RegisterFrontEndValueSymbols()

@@ -23,6 +23,9 @@ FrontEndValueHandler const* FindFrontEndValue(std::string_view name);
 // or at the innermost place of the context.
 void RegisterFrontEndValueSymbols();
 
+// As written, or as it came out; of a group the rules of its options. Null where there is none.
+ExprRef OptionInForce(CellStyle const* style, CommandOrOption option, bool isAbsolute = false);
+
 // Who knows the objects that have options, and the options in force there.
 class OptionObjects
 {

@@ -1,6 +1,9 @@
 // program quorvelline-notebook on evaluation
 // Opens a notebook in a window, or carries out steps on it without one.
 #include "Notebook/Notebook.h"
+#include "Boxes/BoxContexts.h"
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxExpressions.h"
 #include "Boxes/Inspection/DefaultSheet.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -13,12 +16,14 @@
 #include "Export/ReferencedPages.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/WriteExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/ReadForUser.h"
 #include "Files/Opening/Recovery.h"
 #include "Files/ReadCell.h"
 #include "Files/SaveNotebook.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ProgramState.h"
 #include "Foundation/System/Threads.h"
@@ -35,6 +40,7 @@
 #include "Platform/Steps.h"
 #include "Resources/FileDigest.h"
 #include "Resources/FileFormats.h"
+#include "Resources/InitFiles.h"
 #include "Resources/Preferences.h"
 #include "Synaptor/Programs.h"
 
@@ -145,13 +151,36 @@ bool canReadCells(Notebook& notebook)
     return damaged == 0;
 }
 
-// Another picture has another one, so that version control tells them apart.
-std::string signOfPicture(Cell& cell)
+// Another picture has another number, so that version control tells them apart.
+std::string signOfPicture(std::string_view picture)
 {
     char sign[32];
-    std::snprintf(sign, sizeof sign, "[picture %08x]",
-                  DigestOfBytes(ToUTF8(TextOfCell(cell, TextUse::Input))));
+    std::snprintf(sign, sizeof sign, "[picture %08x]\n", DigestOfBytes(picture));
     return sign;
+}
+
+std::string signsOfPictures(Box const& box)
+{
+    if (IsGraphicOutside(box))
+        return signOfPicture(ExprToString(ExpressionFromBox(box, {.isInput = true}).get()));
+    std::string signs;
+    for (BoxSlot const& child : box.children())
+        if (child)
+            signs += signsOfPictures(*child);
+    return signs;
+}
+
+// Also of those among words and in tables, which have no text either.
+std::string signsOfPictures(Cell& cell)
+{
+    if (IsGraphicsType(cell.type))
+        return signOfPicture(WriteCellText(cell, {.cellWrappers = false, .copiesStored = false}));
+    const CellScope scope(cell);
+    BoxDataBox const* const root = scope.shown().boxTree();
+    std::string signs = root ? signsOfPictures(*root->content()) : std::string();
+    for (Cell* const inside : scope.shown().inlineCells())
+        signs += signsOfPictures(*inside);
+    return signs;
 }
 
 bool printText(Notebook& notebook)
@@ -166,11 +195,10 @@ bool printText(Notebook& notebook)
         copied.setCells({&cell});
         const std::optional<RenderedForm> text =
             RenderForm(copied, ClipboardFormat::PlainText, ExportUse::File);
-        const bool isPicture = IsGraphicAlone(cell);
-        if (text || !isPicture)
+        const std::string pictures = signsOfPictures(cell);
+        if (text || pictures.empty())
             std::cout << (text ? text->data : std::string()) << '\n';
-        if (isPicture)
-            std::cout << signOfPicture(cell) << '\n';
+        std::cout << pictures;
     }
     const bool isPrinted(std::cout << std::flush);
     if (!isPrinted)
@@ -235,6 +263,7 @@ static int run(int argumentCount, char** arguments)
     if (evaluates) {
         LoadPreferences(InitPass::Full); // they name kernels and trusted folders
         InitEvaluation();
+        ReportDamagedInitFiles();
     }
     FollowDesktopTheme();
 

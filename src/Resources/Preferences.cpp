@@ -29,8 +29,9 @@
 namespace {
 
 constexpr char fileName[] = "init.q";
-constexpr std::string_view noOptions = "SetOptions[$FrontEnd]";
-constexpr std::string_view versionedMarker = "SetOptions[$FrontEnd, \"VersionedPreferences\"->True]";
+// Each ends its line, since people add others behind it.
+constexpr std::string_view noOptions = "SetOptions[$FrontEnd]\n";
+constexpr std::string_view versionedMarker = "SetOptions[$FrontEnd, \"VersionedPreferences\"->True]\n";
 constexpr int lineWidth = 78;
 constexpr double secondsUntilSave = 3;
 
@@ -163,7 +164,7 @@ std::string optionRules(CellStyle const* settings)
 std::string preferencesText(CellStyle const* settings)
 {
     const std::string rules = optionRules(settings);
-    return rules.empty() ? std::string(noOptions) + "\n" : "SetOptions[$FrontEnd, \n" + rules + "\n]\n";
+    return rules.empty() ? std::string(noOptions) : "SetOptions[$FrontEnd, \n" + rules + "\n]\n";
 }
 
 // A name that no older file has.
@@ -180,8 +181,8 @@ bool holdsSettings(std::string const& path)
     std::string text(std::size_t(std::clamp<std::int64_t>(FileSize(path), 0, 1024)), ' ');
     if (!IsRegularFile(path) || !std::ifstream(path, std::ios::binary).read(text.data(), long(text.size())))
         return FileAccess(path, AccessMode::Exists);
-    text.erase(text.find_last_not_of(" \n") + 1);
-    return !text.empty() && text != noOptions && text != versionedMarker;
+    text.erase(text.find_last_not_of(" \n") + 1) += '\n';
+    return text != "\n" && text != noOptions && text != versionedMarker;
 }
 
 // What could not be read is kept under another name, for the user to mend; so is what nobody has read. False

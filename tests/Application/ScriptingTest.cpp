@@ -55,6 +55,16 @@ TEST(Scripting, ShowsNotebooksAndSetsTheirOptions)
     EXPECT_EQ(set(size, "value", std::string("Dynamic[Quit[]]")), BusValue(BusError::BadValue));
     EXPECT_EQ(set(actions, "value", std::string("{}")), BusValue(BusError::BadValue));
 
+    const BusObject group = findOption(document, "PrivateNotebookOptions");
+    EXPECT_EQ(set(group, "value", std::string(R"({"FileOutlineCache" -> False})")), BusValue());
+    EXPECT_EQ(get(findOption(document, "PrivateNotebookOptionsFileOutlineCache"), "value"),
+              BusValue(std::string("False")));
+    for (std::string const other : {"False", R"({"FileOutlineCache" -> 3})", R"({"Nonsense" -> True})"})
+        EXPECT_EQ(set(group, "value", other), BusValue(BusError::BadValue)) << other;
+    const BusValue rules = get(group, "value");
+    EXPECT_NE(std::get<std::string>(rules).find(R"("FileOutlineCache"->False)"), std::string::npos)
+        << std::get<std::string>(rules);
+
     window = nullptr;
     notebook = nullptr;
     EXPECT_EQ(get(document, "name"), BusValue(BusError::NoSuchObject));

@@ -1,4 +1,5 @@
 // Scripts of what people do in the whole program.
+#include "Resources/TemporaryDirectory.h"
 #include "Support/ControlUser.h"
 #include "Support/DialogUser.h"
 #include "Support/ForeignNotebook.h"
@@ -9,20 +10,27 @@
 #include <gtest/gtest.h>
 #include <QClipboard>
 #include <QGuiApplication>
+#include <set>
+#include <sstream>
 
 namespace {
+
+std::string outputOf(std::string const& command)
+{
+    std::string shown;
+    FILE* const output = popen((command + " 2>&1").c_str(), "r");
+    for (int c = output ? std::getc(output) : EOF; c != EOF; c = std::getc(output))
+        shown += char(c);
+    EXPECT_TRUE(output && pclose(output) == 0) << "the program ended by a fault\n" << shown;
+    return shown;
+}
 
 // The real program needs a process of its own.
 std::string play(std::string const& arguments)
 {
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    const std::string command = test::forShell(test::sourcePath("tools/run-test")) + " " +
-                                test::forShell(program) + " " + arguments + " 2>&1";
-    std::string shown;
-    FILE* const output = popen(command.c_str(), "r");
-    for (int c = output ? std::getc(output) : EOF; c != EOF; c = std::getc(output))
-        shown += char(c);
-    EXPECT_TRUE(output && pclose(output) == 0) << "the program ended by a fault";
+    std::string shown = outputOf(test::forShell(test::sourcePath("tools/run-test")) + " " +
+                                 test::forShell(program) + " " + arguments);
     const std::string folder = std::filesystem::canonical(test::programPath());
     for (std::size_t place = 0; (place = shown.find(folder, place)) != shown.npos;)
         shown.replace(place, folder.size(), "(the program's folder)");
@@ -68,6 +76,31 @@ TEST(Documentation, ShowsWhatItsExamplesGive)
     }
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
     std::filesystem::remove(saved);
+}
+
+// By which version control tells them apart.
+TEST(PrintedText, HasANumberForEachPicture)
+{
+    std::string cells;
+    std::size_t pictures = 0;
+    for (std::string const height : {"1", "2"})
+        for (std::string const& cell :
+             {R"(GraphicsData["PostScript", "%!\n0 0 moveto 9 )" + height + R"( lineto stroke"], "Graphics")",
+              "BoxData[GraphicsBox[LineBox[{{0, 0}, {9, " + height + "}}]]], \"Output\"",
+              "BoxData[GridBox[{{GraphicsBox[PointBox[{9, " + height + "}]], \"a\"}}]], \"Output\"",
+              "TextData[{\"a\", Cell[BoxData[GraphicsBox[CircleBox[{9, " + height + "}]]]]}], \"Text\""}) {
+            cells += (pictures > 0 ? ", Cell[" : "Cell[") + cell + "]";
+            ++pictures;
+        }
+    const test::TemporaryDirectory folder;
+    const std::string path = folder.write("pictures.nb", "Notebook[{" + cells + "}]");
+    std::istringstream lines(outputOf(test::forShell(test::programPath("quorvelline-notebook")) + " --to - " +
+                                      test::forShell(path)));
+    std::set<std::string> numbers;
+    for (std::string line; std::getline(lines, line);)
+        if (line.starts_with("[picture "))
+            numbers.insert(line);
+    EXPECT_EQ(numbers.size(), pictures) << lines.str();
 }
 
 // SEED=7 ROUNDS=100 tries others. "mode" is the argument that starts such a user; the answer is what he saw.

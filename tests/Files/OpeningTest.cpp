@@ -411,6 +411,7 @@ TEST_F(Opening, KeepsWhatAnOpenFileHasLost)
     for (int look = 0; look < 2; ++look) {
         EXPECT_EQ(lookAt(notebook), u"ours");
         EXPECT_TRUE(notebook.isModified()) << "the file holds the marks";
+        EXPECT_EQ(SelectedCells(notebook), std::vector{notebook.cells.last()}) << "one has to choose";
     }
     folder.write("a.nb", R"(Notebook[{Cell["another version", "Text"]}])");
     EXPECT_EQ(lookAt(notebook), u"another version");

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr char noOptions[] = "SetOptions[$FrontEnd]";
+constexpr char noOptions[] = "SetOptions[$FrontEnd]\n";
 
 // Its timers wait until the test lets them fire.
 class HeldTimers : public MainLoop
@@ -127,6 +127,14 @@ TEST_F(Preferences, ComeBackAtTheNextStart)
     EXPECT_EQ(homePage(), "one");
 }
 
+TEST_F(Preferences, TakeTheLinesThatPeopleAdd)
+{
+    start();
+    root.write("FrontEnd/init.q", text() + "SetOptions[$FrontEnd, HomePage -> \"added\"]\n");
+    start();
+    EXPECT_EQ(homePage(), "added");
+}
+
 TEST_F(Preferences, ThatAreDamagedAreKept)
 {
     const std::string damaged = "SetOptions[$FrontEnd, HomePage -> \"one\"";
@@ -186,7 +194,7 @@ TEST_F(Preferences, OfAVersionStandApart)
     const std::string versioned = std::string(GetProductVersion()) + "_init.q";
     EXPECT_EQ(GetCurrentPreferencesPath(), root / "FrontEnd/" + versioned);
     EXPECT_NE(text(versioned).find("one"), std::string::npos);
-    EXPECT_EQ(text(), "SetOptions[$FrontEnd, \"VersionedPreferences\"->True]");
+    EXPECT_EQ(text(), "SetOptions[$FrontEnd, \"VersionedPreferences\"->True]\n");
     start();
     EXPECT_EQ(homePage(), "one");
 }

@@ -14,6 +14,7 @@
 #include "Notebook/StyleCommands.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
+#include "Options/FrontEndValues.h"
 #include "Options/GlobalStyles.h"
 #include "Options/OptionValue.h"
 #include "Options/Styles/StyleRules.h"
@@ -187,8 +188,6 @@ BusValue setProgramOption(CommandOrOption option, ExprRef const& value)
 
 BusValue setOption(ExposedObject const& object, CommandOrOption option, ExprRef const& value)
 {
-    if (!CanOptionBe(option, value.get()))
-        return BusError::BadValue;
     if (!object.notebook)
         return setProgramOption(option, value);
     return SetOptionInScope(*object.notebook, OptionScope::NotebookDefault, option, value.get())
@@ -270,6 +269,22 @@ bool isPlainValue(ExprObject const& value)
     return true;
 }
 
+// A group takes rules for its options.
+bool canBe(CommandOrOption option, ExprObject const& value)
+{
+    if (CommandValueClass(option) != OptionClass::Group)
+        return !mayHoldCode(option) && CanOptionBe(option, &value);
+    for (int i = 1; i <= value.length(); ++i) {
+        ExprObject const* const rule = value.part(i);
+        const bool isNamed = rule->isRule() && rule->part(1)->isSymbolOrString();
+        const CommandOrOption named =
+            isNamed ? OptionNumberFromName(rule->text(1), option) : CommandOrOption::None;
+        if (named == CommandOrOption::None || !canBe(named, *rule->part(2)))
+            return false;
+    }
+    return value.isList();
+}
+
 BusValue optionName(ExposedObject const& object)
 {
     return std::string(CommandName(object.option));
@@ -277,14 +292,14 @@ BusValue optionName(ExposedObject const& object)
 BusValue optionValue(ExposedObject const& object)
 {
     CellStyle const* const style = object.notebook ? object.notebook->style() : GetGlobalCellStyle();
-    OptionValue const* const value = CellStyleOptionValue(style, object.option);
-    return value && value->value() ? ExprToString(value->value()) : std::string("None");
+    const ExprRef value = OptionInForce(style, object.option);
+    return value ? ExprToString(value.get()) : std::string("None");
 }
 BusValue setOptionValue(ExposedObject const& object, BusValue const& value)
 {
     auto const* const text = std::get_if<std::string>(&value);
     const ExprRef read = text ? ParseStringToExpr(*text) : ExprRef();
-    if (!read || mayHoldCode(object.option) || !isPlainValue(*read))
+    if (!read || !isPlainValue(*read) || !canBe(object.option, *read))
         return BusError::BadValue;
     return setOption(object, object.option, read);
 }

@@ -17,7 +17,6 @@
 #include "Platform/Dialogs/UnattendedCall.h"
 
 #include <algorithm>
-#include <functional>
 
 namespace {
 
@@ -79,10 +78,11 @@ private:
 };
 
 // Whoever has called hears of all that the user would be told or asked.
-BusValue unattended(std::function<BusValue()> const& run)
+template <BusValue (*function)(Arguments)>
+BusValue unattended(Arguments arguments)
 {
     const UnattendedCall call;
-    const BusValue value = run();
+    const BusValue value = function(arguments);
     if (value != BusValue())
         ClearErrorDialogState();
     return value == BusValue(BusError::Cancelled) && !call.question().empty() ? BusFailure{call.question()}
@@ -97,11 +97,6 @@ BusValue open(Arguments arguments)
         std::ranges::all_of(paths, [](std::string const& path) { return OpenDocuments({path}); });
     Application::shared().setFrontmost(false);
     return areOpen ? BusValue() : reports.failure();
-}
-
-BusValue openForProgram(Arguments arguments)
-{
-    return unattended([arguments] { return open(arguments); });
 }
 
 BusValue runAction(Arguments arguments)
@@ -202,9 +197,9 @@ BusValue close(Arguments arguments)
     const LiveRef<Notebook> notebook = notebookOf(arguments[0]);
     if (!notebook)
         return BusError::NoSuchObject;
-    const bool asks = std::get<bool>(arguments[1]);
-    return (asks ? CloseNotebook(notebook) : CloseNotebookUnsaved(notebook)) ? BusValue()
-                                                                             : BusError::Cancelled;
+    const bool keepsChanges = std::get<bool>(arguments[1]);
+    const bool isClosed = keepsChanges ? CloseNotebook(notebook) : CloseNotebookUnsaved(notebook);
+    return isClosed ? BusValue() : BusError::Cancelled;
 }
 
 BusValue save(Arguments arguments)
@@ -214,10 +209,8 @@ BusValue save(Arguments arguments)
         return BusError::NoSuchObject;
     std::string const& path = textOf(arguments[1]);
     const Reports reports;
-    return unattended([&] {
-        const bool isSaved = path.empty() ? SaveNotebook(notebook) : SaveNotebookToPath(notebook, path);
-        return isSaved ? BusValue() : reports.failure();
-    });
+    const bool isSaved = path.empty() ? SaveNotebook(notebook) : SaveNotebookToPath(notebook, path);
+    return isSaved ? BusValue() : reports.failure();
 }
 
 BusValue exists(Arguments arguments)
@@ -232,7 +225,7 @@ constexpr BusMethod Methods[] = {
     {Desktop, "Activate", "a{sv} platform_data", "", reopen},
     {Desktop, "Open", "as uris, a{sv} platform_data", "", open},
     {Desktop, "ActivateAction", "s action, av parameter, a{sv} platform_data", "", runAction},
-    {Program, "Open", "as paths", "", openForProgram},
+    {Program, "Open", "as paths", "", unattended<open>},
     {Program, "Print", "as paths", "", print},
     {Program, "Reopen", "", "", reopen},
     {Program, "ShowPreferences", "", "", showPreferences},
@@ -242,8 +235,8 @@ constexpr BusMethod Methods[] = {
     {Scripting, "Count", "o container, s class", "i", count},
     {Scripting, "Element", "o container, s class, v key", "o", findElement},
     {Scripting, "Elements", "o container, s class", "ao", listElements},
-    {Scripting, "Close", "o object, b save", "", close},
-    {Scripting, "Save", "o document, s path", "", save},
+    {Scripting, "Close", "o object, b save", "", unattended<close>},
+    {Scripting, "Save", "o document, s path", "", unattended<save>},
     {Scripting, "Exists", "o object", "b", exists},
 };
 

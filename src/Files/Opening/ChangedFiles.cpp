@@ -190,7 +190,8 @@ bool isText(Notebook const& notebook)
     return notebook.fileKind == Notebook::FileKind::Text || notebook.fileKind == Notebook::FileKind::Package;
 }
 
-// Where the user was he goes on, in a window that stays where it is.
+// Where the user was he goes on, in a window that stays where it is, unless there are versions to choose
+// from.
 void readInPlace(LiveRef<Notebook> const& notebook, std::function<bool()> const& read)
 {
     const RememberedPlace place(*notebook);
@@ -198,7 +199,8 @@ void readInPlace(LiveRef<Notebook> const& notebook, std::function<bool()> const&
         return;
     if (NotebookWindow* const window = WindowOf(*notebook))
         window->recordPlace({});
-    place.select(*notebook);
+    if (!SelectionIsCellRange(*notebook))
+        place.select(*notebook);
 }
 
 // The other version may be an older one, and what the window showed the only copy of somebody's work.

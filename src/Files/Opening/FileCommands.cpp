@@ -271,7 +271,10 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
     if (!ReadForUser(notebook, notebook->filePath) || !notebook)
         return false;
     ForgetStyleSheetEdits(notebook->filePath);
-    SelectNotebookStart(*notebook);
+    if (!SelectionIsCellRange(*notebook))
+        SelectNotebookStart(*notebook);
+    else if (notebook->display) // versions to choose from
+        notebook->display->scrollToSelection();
     ShowStatusText(*notebook, {});
     return true;
 }
