@@ -227,6 +227,7 @@ constexpr MessageText messages[] = {
     {"failed", "This can't be worked out."},
     {"found", "There is no formula for all solutions of this. These were found, and there may be others."},
     {"inequality", "Inequalities can be solved for one letter, where there is no other."},
+    {"letters", "{1} has no letter to be found. Clear[a] takes the value of a letter away."},
     {"list", "This needs a list of values: {1, 2, 6}."},
     {"memory", "This ended without an answer. It may take too much memory."},
     {"noantiderivative", "No formula is known that has this derivative."},
