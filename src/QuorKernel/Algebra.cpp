@@ -243,6 +243,7 @@ constexpr MessageText messages[] = {
     {"singular", "This matrix has no inverse."},
     {"toolarge", "This number is too large for that."},
     {"unknown", "{1} is not known."},
+    {"unknown-among", "Say for which letter of {1} this is, as in solve(a x = b, x)."},
     {"unknown-missing", "Say for which letter this is, as in solve(a x = b, x)."},
     {"unknown-wrong", "{1} is no letter that could be unknown."},
     {"unsolved", "No solution was found."},
