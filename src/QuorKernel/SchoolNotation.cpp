@@ -185,18 +185,30 @@ std::string functionCalled(std::string_view name, std::string_view source, std::
     return isMade ? std::string(name) : function;
 }
 
-// What stands behind the variable in a range: {x, 0, 1}, {x, 5}.
+// What stands behind the variable in a range: {x, 0, 1}, {x, 5}. What goes through its values one by one
+// takes each of {x, 5}, {x, 0, 1} and {x, 0, 1, 0.1}.
 struct RangedFunction
 {
     std::string_view name;
     std::size_t values;
+    bool isIterator = false;
 };
-constexpr RangedFunction rangedFunctions[] = {{"D", 1},          {"Do", 2},      {"FindRoot", 1},
-                                              {"Integrate", 2},  {"Limit", 1},   {"LogLinearPlot", 2},
-                                              {"LogLogPlot", 2}, {"LogPlot", 2}, {"Manipulate", 2},
-                                              {"NIntegrate", 2}, {"Plot", 2},    {"Plot3D", 2},
-                                              {"Product", 2},    {"Series", 2},  {"Sum", 2},
-                                              {"Table", 2}};
+constexpr RangedFunction rangedFunctions[] = {{"D", 1},
+                                              {"Do", 2, true},
+                                              {"FindRoot", 1},
+                                              {"Integrate", 2},
+                                              {"Limit", 1},
+                                              {"LogLinearPlot", 2},
+                                              {"LogLogPlot", 2},
+                                              {"LogPlot", 2},
+                                              {"Manipulate", 2, true},
+                                              {"NIntegrate", 2},
+                                              {"Plot", 2},
+                                              {"Plot3D", 2},
+                                              {"Product", 2, true},
+                                              {"Series", 2},
+                                              {"Sum", 2, true},
+                                              {"Table", 2, true}};
 
 }
 
@@ -480,8 +492,10 @@ ExprRef WithRanges(ExprRef call)
     std::vector<ExprRef> given = ArgumentsOf(call.get());
     const auto options =
         std::ranges::find_if(given.begin() + 1, given.end(), &ExprObject::isRule, &ExprRef::get);
-    const std::size_t size = ranged->values + 1;
-    if (std::size_t(options - given.begin() - 1) % size != 0)
+    const std::size_t count = std::size_t(options - given.begin() - 1);
+    const bool isOneRange = ranged->isIterator && (count == 2 || count == 4);
+    const std::size_t size = isOneRange ? count : ranged->values + 1;
+    if (count % size != 0)
         return call;
     // D[f, x, y] has two variables.
     const auto isValue = [&](ExprRef const& part) {
