@@ -8,7 +8,10 @@
 
 ; Who names no letter means the only one.
 (defun only-letter (f)
-  (let ((letters (variables-in f))) (if (and letters (null (cdr letters))) (car letters) (refuse "unknown-missing"))))
+  (let ((letters (variables-in f))) (if (and letters (null (cdr letters))) (car letters) (refuse-unnamed letters))))
+; sin x is a product of two letters, which shows when they are named.
+(defun refuse-unnamed (letters)
+  (if (cdr letters) (refuse "unknown-among" (from-maxima (make-list-of (reverse letters)))) (refuse "unknown-missing")))
 
 (define |D| (f &rest variables)
   (dolist (variable (or variables (list (only-letter f))) f)

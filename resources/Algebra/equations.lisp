@@ -17,7 +17,7 @@
 (defun unknowns-of (unknowns equations)
   (let ((named (cond ((null unknowns) nil) ((is-list unknowns) (cdr unknowns)) (t (list unknowns))))
         (letters (variables-in (make-list-of equations))))
-    (cond ((null named) (if (= (length letters) (length equations)) (reverse letters) (refuse "unknown-missing")))
+    (cond ((null named) (if (= (length letters) (length equations)) (reverse letters) (refuse-unnamed letters)))
           ((notevery 'is-unknown named) (refuse "unknown-wrong" (from-maxima (find-if-not 'is-unknown named))))
           (t named))))
 (defun is-unknown (x) (or (is-variable x) (is-unknown-function x)))

@@ -122,7 +122,7 @@
 ; the letters get the values that fit.
 (define |Fit| (points functions x) (if (is-list functions) (linear-fit points functions x) (fitted-formula points functions x)))
 (defun fitted-formula (points formula x)
-  (let* ((names (or (remove (letter x) (variables-in formula)) (refuse "list")))
+  (let* ((names (or (remove (letter x) (variables-in formula)) (refuse "letters" (from-maxima formula))))
          (slopes (mapcar (lambda (name) (derivative formula name 1)) names)))
     (if (and (null (intersection names (variables-in (make-list-of slopes))))
              (is-nothing (reduce (lambda (rest name) (maxima-substitute 0 name rest)) names :initial-value formula)))

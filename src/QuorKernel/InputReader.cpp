@@ -981,8 +981,8 @@ ExprRef readPower(ExprObject const* box)
     if (name.empty() || NameInBooks(name).empty())
         return power(ReadBoxes(box->part(1)), exponent);
     const ExprRef slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
-    const std::string inverse = "Arc" + name;
-    if (exponent->isMachineInteger() && exponent->integerValue() == -1 && IsFunctionName(inverse))
+    const std::string inverse = InverseInBooks(name);
+    if (exponent->isMachineInteger() && exponent->integerValue() == -1 && !inverse.empty())
         return functionOfSlot(MakeFunctionExpr(inverse.c_str(), slot));
     return functionOfSlot(power(MakeFunctionExpr(name.c_str(), slot), exponent));
 }

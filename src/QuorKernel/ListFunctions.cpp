@@ -275,6 +275,12 @@ ExprRef product(ExprObject const* call, EvaluationData& data)
                    : WithOpenLetters(call, data);
 }
 
+// The names above measured values and empty fields have no error.
+ExprRef withError(ExprRef const& value, ExprRef const& error)
+{
+    return value->isString() ? value : MakeFunctionExpr("PlusMinus", value, error);
+}
+
 // 3.2 ± 0.1 stays as it is; of lists each value has its error, or all have the same.
 ExprRef around(ExprObject const* call, EvaluationData&)
 {
@@ -282,12 +288,11 @@ ExprRef around(ExprObject const* call, EvaluationData&)
         return nullptr;
     std::vector<ExprRef> values = ArgumentsOf(call->part(1)), errors = ArgumentsOf(call->part(2));
     if (!call->part(1)->isList())
-        return MakeFunctionExpr("PlusMinus", call->part(1), call->part(2));
+        return withError(call->part(1), call->part(2));
     if (call->part(2)->isList() && errors.size() != values.size())
         return nullptr;
     for (std::size_t i = 0; i < values.size(); ++i)
-        values[i] = MakeFunctionExpr("PlusMinus", values[i],
-                                     call->part(2)->isList() ? errors[i] : ExprRef(call->part(2)));
+        values[i] = withError(values[i], call->part(2)->isList() ? errors[i] : ExprRef(call->part(2)));
     return MakeListExpr(std::span(values));
 }
 

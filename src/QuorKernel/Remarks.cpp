@@ -127,11 +127,6 @@ bool isCalledFunction(std::string_view name)
     return std::ranges::find(calledFunctions, name) != std::end(calledFunctions);
 }
 
-Remark remarkOnBrackets()
-{
-    return {"brackets", Told("Functions are called with square brackets: f[3].")};
-}
-
 Remark remarkOnSpelling(std::string const& name)
 {
     const std::string_view inBooks = NameInBooks(name), form = CallFormOf(name);
@@ -178,7 +173,7 @@ std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
 {
     for (ExprRef const& operand : ArgumentsOf(calculation)) {
         if (operand->isCallOf(Symbol::Function))
-            return remarkOnBrackets();
+            return remarkOnSpelling("f");
         if (operand->isString())
             return Remark{"text", Told("{1} is a text, which can't be calculated with. Copy the columns of a "
                                        "table without the names above them.",
@@ -454,8 +449,8 @@ std::string TextOnUnknownFunction(std::string_view name)
     return text;
 }
 
-// Of what the algebra has worked out, where letters stand for themselves: sqroot(4) is a product of two
-// numbers, one of which has no value.
+// Of what the algebra has worked out, where letters stand for themselves, but no functions and texts:
+// sqroot(4) is a product of two numbers, one of which has no value.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
     if (formula->isSymbol() && std::strlen(formula->text()) > 1 &&
@@ -464,7 +459,9 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
     for (int i = 1; formula->kind() == ExprKind::Function && i <= formula->length(); ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
-    return std::nullopt;
+    if (!isCalculation(formula))
+        return std::nullopt;
+    return joinsConditions(formula) ? std::optional(remarkOnConditions()) : remarkOnOperands(formula);
 }
 
 std::optional<Remark> RemarkOn(ExprObject const* value)
@@ -494,7 +491,7 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
     return remarkOnCall(value);
 }
 
-// In sin 30 a function stands before what it is given; in 30 min and 30 min/h it is a unit.
+// In sin 30 and sin^2 x a function stands before what it is given; in 30 min and 30 min/h it is a unit.
 static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product)
 {
     const auto isDivisor = [](ExprRef const& factor) {
@@ -504,9 +501,10 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
     const std::vector<ExprRef> factors =
         product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
     for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
-        const bool isName =
-            isWord(factors[i].get()) && !Kernel::running().values.get(factors[i].get()).expression;
-        const std::string function = isName ? FunctionMeantBy(factors[i]->text()) : std::string();
+        const bool isRaised = factors[i]->isCallOf(Symbol::Power, 2) && !isDivisor(factors[i]);
+        ExprObject const* const name = isRaised ? factors[i]->part(1) : factors[i].get();
+        const bool isUnset = isWord(name) && !Kernel::running().values.get(name).expression;
+        const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();
         if (!function.empty() && !isDivisor(factors[i + 1]))
             return remarkOnSpelling(function);
     }
@@ -521,7 +519,7 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
             return std::nullopt;
         const bool isCall = value->isCallOf(Symbol::Function) &&
                             Kernel::running().writtenCalls.contains(std::string_view(input->text()));
-        return isCall ? std::optional(remarkOnBrackets()) : std::nullopt;
+        return isCall ? std::optional(remarkOnSpelling("f")) : std::nullopt;
     }
     if (input->isAtom() || input->isPackedArray())
         return std::nullopt;

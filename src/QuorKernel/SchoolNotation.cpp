@@ -185,18 +185,30 @@ std::string functionCalled(std::string_view name, std::string_view source, std::
     return isMade ? std::string(name) : function;
 }
 
-// What stands behind the variable in a range: {x, 0, 1}, {x, 5}.
+// What stands behind the variable in a range: {x, 0, 1}, {x, 5}. What goes through its values one by one
+// takes each of {x, 5}, {x, 0, 1} and {x, 0, 1, 0.1}.
 struct RangedFunction
 {
     std::string_view name;
     std::size_t values;
+    bool isIterator = false;
 };
-constexpr RangedFunction rangedFunctions[] = {{"D", 1},          {"Do", 2},      {"FindRoot", 1},
-                                              {"Integrate", 2},  {"Limit", 1},   {"LogLinearPlot", 2},
-                                              {"LogLogPlot", 2}, {"LogPlot", 2}, {"Manipulate", 2},
-                                              {"NIntegrate", 2}, {"Plot", 2},    {"Plot3D", 2},
-                                              {"Product", 2},    {"Series", 2},  {"Sum", 2},
-                                              {"Table", 2}};
+constexpr RangedFunction rangedFunctions[] = {{"D", 1},
+                                              {"Do", 2, true},
+                                              {"FindRoot", 1},
+                                              {"Integrate", 2},
+                                              {"Limit", 1},
+                                              {"LogLinearPlot", 2},
+                                              {"LogLogPlot", 2},
+                                              {"LogPlot", 2},
+                                              {"Manipulate", 2, true},
+                                              {"NIntegrate", 2},
+                                              {"Plot", 2},
+                                              {"Plot3D", 2},
+                                              {"Product", 2, true},
+                                              {"Series", 2},
+                                              {"Sum", 2, true},
+                                              {"Table", 2, true}};
 
 }
 
@@ -280,20 +292,73 @@ std::string WithIndices(std::string_view source)
     return result;
 }
 
+// Where the exponent begins that ends a text as in sin^2, sin^-1 and cos^(n+1); npos where there is none.
+static std::size_t findExponent(std::string_view source)
+{
+    const auto skipBlanks = [source](std::size_t end) {
+        return end == 0 ? 0 : source.find_last_not_of(' ', end - 1) + 1;
+    };
+    const std::size_t end = skipBlanks(source.size());
+    std::size_t start = end;
+    if (end > 0 && source[end - 1] == ')') {
+        int depth = 0;
+        do {
+            --start;
+            depth += (source[start] == ')') - (source[start] == '(');
+        } while (depth > 0 && start > 0);
+    } else {
+        while (start > 0 && isInName(source[start - 1]))
+            --start;
+    }
+    if (start == end || !FunctionMeantBy(source.substr(start, end - start)).empty())
+        return source.npos;
+    std::size_t before = skipBlanks(start);
+    if (before > 0 && source[before - 1] == '-') {
+        start = before - 1;
+        before = skipBlanks(start);
+    }
+    return before > 0 && source[before - 1] == '^' ? start : source.npos;
+}
+
 // What ends there as sin^2 does: the power belongs to what the function gives. Empty where there is none.
 static std::string takePower(std::string& source)
 {
-    const std::size_t last = source.find_last_not_of(' ');
-    const std::size_t digit = last == source.npos ? last : source.find_last_not_of("0123456789", last);
-    const std::size_t sign =
-        digit == source.npos || digit == last ? source.npos : source.find_last_not_of(' ', digit);
-    const std::string_view name =
-        sign != source.npos && source[sign] == '^' ? nameBefore(source, sign) : std::string_view();
+    const std::size_t exponent = findExponent(source);
+    const std::size_t sign = exponent == source.npos ? exponent : source.rfind('^', exponent);
+    const std::string_view name = sign == source.npos ? std::string_view() : nameBefore(source, sign);
     if (name.empty() || NameInBooks(FunctionMeantBy(name)).empty())
         return {};
-    std::string power = "^" + source.substr(digit + 1, last - digit);
+    std::string power = source.substr(exponent);
     source.resize(sign);
     return power;
+}
+
+// The base of a logarithm that ends there as log_2 does, which stands as an index. Empty where there is none.
+static std::string takeBase(std::string& source)
+{
+    constexpr std::string_view index = "Subscript[";
+    const std::size_t start = source.rfind(index);
+    const std::size_t comma = start == source.npos ? start : source.find(',', start);
+    if (comma == source.npos || source.find(']', comma) != source.find_last_not_of(' '))
+        return {};
+    const std::string name = source.substr(start + index.size(), comma - start - index.size());
+    if (FunctionMeantBy(name) != "Log")
+        return {};
+    std::string base = source.substr(comma + 1, source.rfind(']') - comma - 1);
+    source.replace(start, source.npos, name);
+    return base;
+}
+
+std::string InverseInBooks(std::string_view function)
+{
+    std::string inverse = "Arc" + std::string(function);
+    return IsFunctionName(inverse) ? inverse : std::string();
+}
+
+static bool isMinusOne(std::string power)
+{
+    std::erase_if(power, [](char c) { return c == ' ' || c == '(' || c == ')'; });
+    return power == "-1";
 }
 
 // The operand to which a bracket that ends there is raised; empty where there is none.
@@ -325,9 +390,16 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
         char sign = source[at];
         if (sign == '(') {
             std::string power = takePower(result);
-            const std::string name(nameBefore(power.empty() ? source.substr(0, at) : result,
-                                              power.empty() ? at : result.size()));
-            const std::string function = functionCalled(name, source, operands);
+            const std::string base = takeBase(result);
+            const std::string_view before =
+                power.empty() && base.empty() ? source.substr(0, at) : std::string_view(result);
+            const std::string name(nameBefore(before, before.size()));
+            std::string function = functionCalled(name, source, operands);
+            if (const std::string inverse = isMinusOne(power) ? InverseInBooks(function) : std::string();
+                !inverse.empty()) {
+                function = inverse;
+                power.clear();
+            }
             const std::size_t start = function.empty() ? result.size() : result.rfind(name);
             if (!function.empty())
                 result.replace(start, name.size(), function);
@@ -337,11 +409,15 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
                 result += "[ "; // two of them would take a part
             else
                 result += sign;
+            if (!base.empty())
+                result += base + ',';
             continue;
         } else if (sign == ')' && !open.empty()) {
             const Bracket bracket = std::move(open.back());
             open.pop_back();
-            result += (bracket.isCall ? ']' : ')') + bracket.power;
+            result += bracket.isCall ? ']' : ')';
+            if (!bracket.power.empty())
+                result += '^' + bracket.power;
             if (const std::string_view exponent = exponentBehind(source, at + 1); !exponent.empty()) {
                 result.insert(bracket.start, bracket.power.empty() ? "(" : "((");
                 result += (bracket.power.empty() ? "^" : ")^") + std::string(exponent) + ')';
@@ -416,8 +492,10 @@ ExprRef WithRanges(ExprRef call)
     std::vector<ExprRef> given = ArgumentsOf(call.get());
     const auto options =
         std::ranges::find_if(given.begin() + 1, given.end(), &ExprObject::isRule, &ExprRef::get);
-    const std::size_t size = ranged->values + 1;
-    if (std::size_t(options - given.begin() - 1) % size != 0)
+    const std::size_t count = std::size_t(options - given.begin() - 1);
+    const bool isOneRange = ranged->isIterator && (count == 2 || count == 4);
+    const std::size_t size = isOneRange ? count : ranged->values + 1;
+    if (count % size != 0)
         return call;
     // D[f, x, y] has two variables.
     const auto isValue = [&](ExprRef const& part) {

@@ -20,6 +20,8 @@ std::string FunctionMeantBy(std::string_view written);
 std::vector<std::string> NamesAtSchool();
 // How books write a function of the kernel; empty where they have no name for it.
 std::string_view NameInBooks(std::string_view function);
+// The function that books write as sin⁻¹; empty where there is none.
+std::string InverseInBooks(std::string_view function);
 
 // While it lives, the functions that this text makes are known in the text that is read: that of a fraction
 // below the line f(x) = ….
