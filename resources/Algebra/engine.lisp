@@ -153,6 +153,7 @@
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
+        ((eq (car tree) '|Function|) (refuse "function"))
         ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
         (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
 
@@ -193,9 +194,10 @@
         ((is-call value 'written) (sum-of-all (cdr value)))
         (t value)))
 
+; What maxima has been answered meanwhile doesn't hold any more behind it.
 (defun apply-head (head arguments)
   (unless (eq head '|Normal|) (setq arguments (mapcar 'settled arguments)))
-  (let ((result (catch 'macsyma-quit (list 'done (applied head arguments)))))
+  (let ((result (catch 'macsyma-quit (unwind-protect (list 'done (applied head arguments)) (clearsign)))))
     (if (and (consp result) (eq (car result) 'done)) (cadr result) (refuse-failure head))))
 
 (defun applied (head arguments)

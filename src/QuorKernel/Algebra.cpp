@@ -226,6 +226,7 @@ constexpr MessageText messages[] = {
     {"division", "This divides by zero."},
     {"failed", "This can't be worked out."},
     {"found", "There is no formula for all solutions of this. These were found, and there may be others."},
+    {"function", "A function is written with its letter, as in f(t)."},
     {"inequality", "Inequalities can be solved for one letter, where there is no other."},
     {"list", "This needs a list of values: {1, 2, 6}."},
     {"memory", "This ended without an answer. It may take too much memory."},
