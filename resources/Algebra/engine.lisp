@@ -275,7 +275,7 @@
   (if (< numerator 0) `(|Times| -1 ,(- numerator) (|Power| ,denominator -1)) `(|Times| ,numerator (|Power| ,denominator -1))))
 
 (defun power-tree (base exponent)
-  (cond ((and (integerp base) (is-rational exponent)) (product-tree (list (list '(mexpt) base exponent))))
+  (cond ((and (integerp base) (> base 0) (is-rational exponent)) (product-tree (list (list '(mexpt) base exponent))))
         ((equal exponent '((rat simp) 1 2)) (list '|Sqrt| (from-maxima base)))
         ((equal exponent '((rat simp) -1 2)) `(|Power| (|Sqrt| ,(from-maxima base)) -1))
         (t (list '|Power| (from-maxima base) (from-maxima exponent)))))

@@ -118,7 +118,8 @@
 (define |Abs| (x)
   (cond ((is-list x) (make-list-of (mapcar (lambda (entry) (apply-head '|Abs| (list entry))) (cdr x))))
         ((involves x '$%i) (simplest ($cabs x)))
-        (t (call-of 'mabs x))))
+        ; Maxima takes the root of a letter for a positive number.
+        (t (let ((value (call-of 'mabs x)) (bars (list '(mabs simp) x))) (if (eq (compare-values value bars) 'no) bars value)))))
 (define |Re| (x) (simplest ($realpart x)))
 (define |Im| (x) (simplest ($imagpart x)))
 (define |Arg| (x) (simplest ($carg x)))
@@ -197,7 +198,7 @@
                (when deep
                  (dolist (way ways) (look (plain (attempted way best))))
                  (dolist (way '($trigreduce $exponentialize $logcontract $rootscontract $expand $hyperbolic))
-                   (let ((other (plain (attempted way expression))))
+                   (let ((other (attempt (resimplify (plain (attempted way expression))))))
                      (look other)
                      (when other (dolist (next ways) (look (plain (attempted next other)))))))))
              best))))
