@@ -105,6 +105,10 @@
 
 (defun is-explicit (solution x) (and (is-call solution 'mequal) (eq (cadr solution) x) (freeof x (caddr solution))))
 
+(defun explicit-solutions (equation x)
+  (let ((solved (attempted '$solve equation x)))
+    (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved)))))
+
 (defconstant longest-solution 90)
 (defun solve-fraction (equation x)
   (let* ((top ($factor ($num ($ratsimp (difference-of equation))))) (factors (if (is-call top 'mtimes) (cdr top) (list top))) (solutions nil))
@@ -116,9 +120,7 @@
 (defun roots-of (polynomial x)
   (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
          (three (and (eql degree 3) (null letters) (real-roots-of-cubic polynomial x)))
-         (found (or three
-                    (let ((solved (attempted '$solve polynomial x)))
-                      (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved))))))
+         (found (or three (explicit-solutions polynomial x)))
          (roots (mapcar (lambda (root) (simplest root)) found)))
     (cond ((and roots (or letters (every (lambda (root) (< (size-of root) longest-solution)) roots))) roots)
           (letters (refuse "unsolved"))
@@ -169,10 +171,6 @@
 
 (defvar *needs-all* nil "Whether a solution more would change the answer.")
 (defun need-all-solutions () (when *needs-all* (refuse "unsure")))
-
-(defun explicit-solutions (equation x)
-  (let ((solved (attempted '$solve equation x)))
-    (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved)))))
 
 (defun from-solve (equation x)
   (unless (has-angle equation x)
