@@ -306,23 +306,29 @@
                  (when (and former (is-near former best 1d-9)) (return-from drawn-to-limit (values best t))))))
     (values best nil)))
 
-; Letters have values at some points, where the formula and the number have to agree.
+; Letters have values at some points, where the formula and the number have to agree. What is found for positive ones
+; often holds for all; only otherwise somebody is asked.
 (defun integral-with-letters (f x from to)
-  (dolist (candidate (integral-candidates f x from to))
-    (let ((value (funcall candidate)))
-      (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to))
-        (return-from integral-with-letters (simplest value)))))
-  (refuse "unsure"))
+  (let ((value (let ((*is-generic* t)) (integral-that-agrees f x from to))))
+    (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
+      (setq value (integral-that-agrees f x from to)))
+    (if value (simplest value) (refuse "unsure"))))
 
-(defun agrees-with-number (value f x from to)
+(defun integral-that-agrees (f x from to)
+  (dolist (candidate (integral-candidates f x from to))
+    (let ((value (unwind-protect (funcall candidate) (clearsign))))
+      (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to t))
+        (return value)))))
+
+(defun agrees-with-number (value f x from to only-positive)
   (let ((good 0) (bad 0))
-    (at-points (remove x (variables-in (make-list-of (list f from to)))) 4
+    (at-points (remove x (variables-in (make-list-of (list f from to)))) (if only-positive 4 8)
       (lambda ()
         (let ((number (catch 'refused (number-of-integral f x from to))) (at (number-at value)))
           (cond ((not (numberp number)) (when (and at (eq number 'diverges)) (incf bad)))
                 ((and at (is-near at number 1d-6)) (incf good))
                 (t (incf bad)))))
-      t)
+      only-positive)
     (and (> good 0) (= bad 0))))
 
 (define |NIntegrate| (f range)
@@ -365,20 +371,24 @@
     is-there))
 
 (defun one-limit (f x at side)
-  (let* ((*is-generic* t) (value (plain (if side (attempted '$limit f x at side) (attempted '$limit f x at)))))
+  (let ((value (let ((*is-generic* t)) (found-limit f x at side))))
+    (unless (or *is-generic* (is-limit value f x at side nil)) (setq value (found-limit f x at side)))
+    (if (atom value) value (simplest value))))
+(defun found-limit (f x at side)
+  (let ((value (plain (unwind-protect (if side (attempted '$limit f x at side) (attempted '$limit f x at)) (clearsign)))))
     (cond ((or (null value) (has-noun value '%limit)) (setq value (limit-by-series f x at side))))
     (cond ((null value) (refuse "unsure"))
           ((member value '($und $ind $infinity)) (refuse "nolimit"))
-          ((is-limit value f x at side) (if (atom value) value (simplest value)))
+          ((is-limit value f x at side t) value)
           (t (refuse "unsure")))))
 (defun limit-by-series (f x at side)
   (declare (ignore side))
   (let ((s (attempted '$tlimit f x at))) (and s (not (has-noun s '%limit)) (plain s))))
 
 ; The nearer, the closer.
-(defun is-limit (value f x at side)
+(defun is-limit (value f x at side only-positive)
   (let ((good 0) (bad 0) (sign (if (eq side '$minus) -1 1)))
-    (at-points (remove x (variables-in (make-list-of (list f at)))) 4
+    (at-points (remove x (variables-in (make-list-of (list f at)))) (if only-positive 4 8)
       (lambda ()
         (let* ((target (if (member value '($inf $minf)) value (number-at value)))
                (values (loop for h in '(1d-2 1d-3 1d-4 1d-5)
@@ -387,12 +397,14 @@
           (cond ((null target))
                 ((eq target '$inf) (let ((v (remove nil values))) (when v (if (and (> (realpart (car (last v))) 2) (apply '<= (mapcar 'realpart v))) (incf good) (incf bad)))))
                 ((eq target '$minf) (let ((v (remove nil values))) (when v (if (and (< (realpart (car (last v))) -2) (apply '>= (mapcar 'realpart v))) (incf good) (incf bad)))))
-                ((some 'null values) nil)
+                ; Beyond any number, where positive letters had one.
+                ((some 'null values)
+                 (let ((known (remove nil values))) (when (and known (not only-positive) (> (abs (car (last known))) 1d9)) (incf bad))))
                 (t (let ((distances (mapcar (lambda (v) (abs (- v target))) values)))
                      (if (or (< (third distances) (* 1d-3 (max 1d0 (abs target))))
                              (< (fourth distances) (* 0.8d0 (third distances))) )
                          (incf good) (incf bad)))))))
-      t)
+      only-positive)
     (and (> good 0) (= bad 0))))
 
 ; Series.

@@ -153,6 +153,7 @@
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
+        ((eq (car tree) '|Function|) (refuse "function"))
         ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
         (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
 
@@ -193,9 +194,10 @@
         ((is-call value 'written) (sum-of-all (cdr value)))
         (t value)))
 
+; What maxima has been answered meanwhile doesn't hold any more behind it.
 (defun apply-head (head arguments)
   (unless (eq head '|Normal|) (setq arguments (mapcar 'settled arguments)))
-  (let ((result (catch 'macsyma-quit (list 'done (applied head arguments)))))
+  (let ((result (catch 'macsyma-quit (unwind-protect (list 'done (applied head arguments)) (clearsign)))))
     (if (and (consp result) (eq (car result) 'done)) (cadr result) (refuse-failure head))))
 
 (defun applied (head arguments)
@@ -273,7 +275,7 @@
   (if (< numerator 0) `(|Times| -1 ,(- numerator) (|Power| ,denominator -1)) `(|Times| ,numerator (|Power| ,denominator -1))))
 
 (defun power-tree (base exponent)
-  (cond ((and (integerp base) (is-rational exponent)) (product-tree (list (list '(mexpt) base exponent))))
+  (cond ((and (integerp base) (> base 0) (is-rational exponent)) (product-tree (list (list '(mexpt) base exponent))))
         ((equal exponent '((rat simp) 1 2)) (list '|Sqrt| (from-maxima base)))
         ((equal exponent '((rat simp) -1 2)) `(|Power| (|Sqrt| ,(from-maxima base)) -1))
         (t (list '|Power| (from-maxima base) (from-maxima exponent)))))

@@ -105,6 +105,10 @@
 
 (defun is-explicit (solution x) (and (is-call solution 'mequal) (eq (cadr solution) x) (freeof x (caddr solution))))
 
+(defun explicit-solutions (equation x)
+  (let ((solved (attempted '$solve equation x)))
+    (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved)))))
+
 (defconstant longest-solution 90)
 (defun solve-fraction (equation x)
   (let* ((top ($factor ($num ($ratsimp (difference-of equation))))) (factors (if (is-call top 'mtimes) (cdr top) (list top))) (solutions nil))
@@ -116,9 +120,7 @@
 (defun roots-of (polynomial x)
   (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
          (three (and (eql degree 3) (null letters) (real-roots-of-cubic polynomial x)))
-         (found (or three
-                    (let ((solved (attempted '$solve polynomial x)))
-                      (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved))))))
+         (found (or three (explicit-solutions polynomial x)))
          (roots (mapcar (lambda (root) (simplest root)) found)))
     (cond ((and roots (or letters (every (lambda (root) (< (size-of root) longest-solution)) roots))) roots)
           (letters (refuse "unsolved"))
@@ -173,8 +175,7 @@
 (defun from-solve (equation x)
   (unless (has-angle equation x)
     (when (has-noun equation '%sinh '%cosh '%tanh) (setq equation (or (attempted '$exponentialize equation) equation)))
-    (let ((solved (let (($solveradcan t)) (attempted '$solve equation x))))
-      (and solved (cdr solved) (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved))))))
+    (let (($solveradcan t)) (explicit-solutions equation x))))
 (defun has-angle (e x)
   (and (consp e) (or (and (is-call e '%sin '%cos '%tan '%cot '%sec '%csc) (involves e x)) (some (lambda (part) (has-angle part x)) (cdr e)))))
 
@@ -187,15 +188,34 @@
                      ((and (is-call factor 'mexpt) (freeof x (cadr factor)))
                       (setq exponents (plus exponents (times sign (caddr factor) (logarithm (cadr factor))))))
                      (t (return-from from-logarithms nil)))))
-    (let ((solved (attempted '$solve (list '(mequal simp) (plus exponents (logarithm (plain ($ratsimp others)))) 0) x)))
-      (and solved (cdr solved) (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved))))))
+    (explicit-solutions (plus exponents (logarithm (plain ($ratsimp others)))) x)))
+
+; The unknown stands in one sine, cosine or tangent alone: a sin(w t + b) = y.
+(defun from-angle (equation x)
+  (let ((calls (remove-duplicates (angles-in equation x) :test 'alike1)))
+    (when (and calls (null (cdr calls)))
+      (let* ((size (letter-for (car calls))) (rest (put-letter (car calls) size (difference-of equation))))
+        (when (freeof x rest)
+          (loop for value in (explicit-solutions rest size)
+                append (loop for angle in (angles-of (caaar calls) value)
+                             append (explicit-solutions (difference (cadar calls) angle) x))))))))
+(defun angles-of (function value)
+  (let ((turn (times 2 '$%pi '$%z1)))
+    (case function
+      (%sin (let ((angle (call-of '%asin value))) (list (plus angle turn) (plus '$%pi (times -1 angle) turn))))
+      (%cos (let ((angle (call-of '%acos value))) (list (plus angle turn) (plus (times -1 angle) turn))))
+      (%tan (list (plus (call-of '%atan value) (divided turn 2)))))))
+(defun angles-in (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((is-call e '%sin '%cos '%tan '%cot '%sec '%csc) (list e))
+        (t (mapcan (lambda (part) (angles-in part x)) (cdr e)))))
 
 (defun from-poly-solve (equation x)
   (let ((solved (attempted '$to_poly_solve equation x)))
     (if (and (is-call solved '$%union '%union)
              (every (lambda (s) (and (is-list s) (is-explicit (cadr s) x) (null (cddr s)))) (cdr solved)))
         (mapcar (lambda (s) (caddr (cadr s))) (cdr solved))
-        'unsolved)))
+        (or (from-angle equation x) 'unsolved))))
 
 (defun period-constants (e &optional found)
   (cond ((atom e) (if (and (symbolp e) e (> (length (symbol-name e)) 2) (string= "$%Z" (subseq (symbol-name e) 0 3))) (adjoin e found) found))

@@ -30,15 +30,23 @@
             (t (caar entries))))))
 
 (define |Dot| (&rest factors) (reduce 'dot factors))
+; Infinity is no letter, which would cancel out.
+(defun simplified (operator arguments)
+  (if (notany (lambda (a) (member a '($inf $minf $infinity))) arguments)
+      (simplifya (cons (list operator) arguments) nil)
+      (let* ((value (simpinf (cons (list operator) arguments)))
+             (is-open (case operator (mtimes (member 0 arguments)) (mexpt (or (eql (car arguments) 1) (eql (cadr arguments) 0))))))
+        (if (or is-open (member value '($und $ind))) (refuse "failed") value))))
+
 (define |Plus| (&rest terms)
   (let ((lists (remove-if-not 'is-list terms)))
     (when (and (cdr lists) (notevery (lambda (list) (= (length list) (length (car lists)))) (cdr lists))) (refuse "shapes"))
-    (numbers-together (sum-of-all terms))))
+    (numbers-together (simplified 'mplus terms))))
 (define |Times| (&rest factors)
   (if (notany 'is-matrix factors)
       (let ((lists (remove-if-not 'is-list factors)))
         (when (and (cdr lists) (notevery (lambda (list) (= (length list) (length (car lists)))) (cdr lists))) (refuse "shapes"))
-        (numbers-together (with-sign-of-infinity (product-of-all factors))))
+        (numbers-together (simplified 'mtimes factors)))
       (let ((lists (remove-if-not 'is-list factors)))
         (times (product-of-all (remove-if 'is-list factors)) (reduce 'dot lists)))))
 (define |Power| (base exponent)
@@ -49,12 +57,7 @@
         ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))
-        (t (numbers-together (raised base exponent)))))
-
-(defun with-sign-of-infinity (product)
-  (if (and (is-call product 'mtimes) (is-rational (cadr product)) (null (cdddr product)) (member (caddr product) '($inf $minf)))
-      (if (eq (has-minus (cadr product)) (eq (caddr product) '$inf)) '$minf '$inf)
-      product))
+        (t (numbers-together (simplified 'mexpt (list base exponent))))))
 
 ; Complex numbers are written as a sum, as in 2 + 3 I.
 (defun numbers-together (value)
@@ -115,7 +118,8 @@
 (define |Abs| (x)
   (cond ((is-list x) (make-list-of (mapcar (lambda (entry) (apply-head '|Abs| (list entry))) (cdr x))))
         ((involves x '$%i) (simplest ($cabs x)))
-        (t (call-of 'mabs x))))
+        ; Maxima takes the root of a letter for a positive number.
+        (t (let ((value (call-of 'mabs x)) (bars (list '(mabs simp) x))) (if (eq (compare-values value bars) 'no) bars value)))))
 (define |Re| (x) (simplest ($realpart x)))
 (define |Im| (x) (simplest ($imagpart x)))
 (define |Arg| (x) (simplest ($carg x)))
@@ -194,7 +198,7 @@
                (when deep
                  (dolist (way ways) (look (plain (attempted way best))))
                  (dolist (way '($trigreduce $exponentialize $logcontract $rootscontract $expand $hyperbolic))
-                   (let ((other (plain (attempted way expression))))
+                   (let ((other (attempt (resimplify (plain (attempted way expression))))))
                      (look other)
                      (when other (dolist (next ways) (look (plain (attempted next other)))))))))
              best))))

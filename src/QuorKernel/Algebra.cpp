@@ -226,6 +226,7 @@ constexpr MessageText messages[] = {
     {"division", "This divides by zero."},
     {"failed", "This can't be worked out."},
     {"found", "There is no formula for all solutions of this. These were found, and there may be others."},
+    {"function", "A function is written with its letter, as in f(t)."},
     {"inequality", "Inequalities can be solved for one letter, where there is no other."},
     {"letters", "{1} has no letter to be found. Clear[a] takes the value of a letter away."},
     {"list", "This needs a list of values: {1, 2, 6}."},

@@ -132,14 +132,16 @@ bool isInWord(char c)
     return std::isalnum(static_cast<unsigned char>(c)) || c == '$' || c == '.' || c == '`';
 }
 
-// The number that ends there, also before blanks, which boxes don't tell of.
+// The number that ends there, also before blanks, which boxes don't tell of. A point without digits is a
+// sign.
 std::string_view numberBefore(std::string_view source, std::size_t end)
 {
     std::string_view before = source.substr(0, end);
     before = before.substr(0, before.find_last_not_of(' ') + 1);
     const std::string_view number = before.substr(before.find_last_not_of("0123456789.") + 1);
     before.remove_suffix(number.size());
-    return before.empty() || !isInWord(before.back()) ? number : std::string_view();
+    const bool isNumber = number.find_first_not_of('.') != number.npos;
+    return isNumber && (before.empty() || !isInWord(before.back())) ? number : std::string_view();
 }
 
 // Sin^2[x] calls the 2, and Sin²[x] the square of a name.
@@ -384,12 +386,12 @@ void refuseExponent(std::string_view source, std::size_t letter)
 // 25% is meant as a quarter and n % 2 as a remainder, and both would be products with the last result.
 void refusePercent(std::string_view source, std::size_t sign)
 {
-    const std::string_view before = source.substr(0, source.find_last_not_of(' ', sign - 1) + 1);
-    const bool isFactor = sign > 0 && !before.empty() &&
-                          (isInWord(before.back()) || before.ends_with(')') || before.ends_with(']'));
-    if (!isFactor)
-        return;
+    std::string_view before = source.substr(0, sign);
+    before = before.substr(0, before.find_last_not_of(' ') + 1);
     const std::string number(numberBefore(source, sign));
+    const bool endsWord = !before.empty() && isInWord(before.back()) && !before.ends_with('.');
+    if (number.empty() && !endsWord && !before.ends_with(')') && !before.ends_with(']'))
+        return;
     const std::string_view behind = withoutBlanksBefore(source.substr(sign + 1));
     const bool isRemainder = !behind.empty() && (isInWord(behind.front()) || behind.starts_with('('));
     throw SyntaxFault{
@@ -868,8 +870,9 @@ private:
     // The half of 3½, what is typed as 2.5e-3, and the index of v_0.
     bool isRestOfNumber(std::string const& token) const
     {
-        if (text.size() > 1 && text.ends_with('_') &&
-            std::isalnum(static_cast<unsigned char>(text[text.size() - 2])) && isWholeNumber(token))
+        const char beforeIndex = text.size() > 1 && text.ends_with('_') ? text[text.size() - 2] : ' ';
+        if ((std::isalnum(static_cast<unsigned char>(beforeIndex)) || (beforeIndex & 0x80)) &&
+            isWholeNumber(token))
             return true;
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (token.size() > 1 && token[0] == '.' && isWholeNumber(token.substr(1, 1)) &&

@@ -20,6 +20,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <new>
+#include <ranges>
 #include <thread>
 
 namespace {
@@ -408,8 +409,12 @@ bool Kernel::isCalled(ExprObject const* name) const
 
 ExprRef Kernel::output(int number) const
 {
-    const int index = number > 0 ? number : int(outputs.size()) + std::min(number, -1) + 1;
-    return index >= 1 && index <= int(outputs.size()) ? outputs[std::size_t(index - 1)] : nullptr;
+    if (number > 0)
+        return number <= int(outputs.size()) ? outputs[std::size_t(number - 1)] : nullptr;
+    const auto shows = [](ExprRef const& value) { return value != Symbol::Null; };
+    auto shown =
+        std::views::reverse(outputs) | std::views::filter(shows) | std::views::drop(std::max(-number, 1) - 1);
+    return shown.empty() ? nullptr : *shown.begin();
 }
 
 void Kernel::pause(double seconds)

@@ -72,7 +72,8 @@ public:
 
     // Whether a round bracket behind that token calls it, or would be taken for a call.
     virtual bool isCalled(ExprObject const* name) const;
-    // An earlier output by its number; 0 or less counts back from the last one. Null when there is none.
+    // An earlier output by its number; 0 or less counts back from the last one that shows. Null when there is
+    // none.
     ExprRef output(int number) const;
 
     SymbolValues values;

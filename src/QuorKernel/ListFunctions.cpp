@@ -306,12 +306,9 @@ bool isReplacement(ExprObject const* rule)
     return rule->isRule() || rule->isCallOf(Symbol::Equal, 2);
 }
 
-// x^2 /. x -> 3. With several solutions there are as many results.
-ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
+// With several solutions there are as many results. Null where there are no rules.
+ExprRef replaced(ExprObject const* expression, ExprObject const* given)
 {
-    if (call->length() != 2)
-        return nullptr;
-    ExprObject const* const given = call->part(2);
     const std::vector<ExprRef> rules = given->isList() ? ArgumentsOf(given) : std::vector{ExprRef(given)};
     const auto isOfSameLetter = [&](ExprRef const& rule) {
         return rule->isCallOf(Symbol::Equal, 2) && rule->part(1) == rules[0]->part(1);
@@ -321,8 +318,9 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
     if (areSolutions && given->isList() && !rules.empty()) {
         std::vector<ExprRef> results;
         for (ExprRef const& solution : rules)
-            results.push_back(Evaluate(MakeFunctionExpr(call->head(), call->part(1), solution).get()));
-        return MakeListExpr(std::span(results));
+            if (ExprRef result = replaced(expression, solution.get()))
+                results.push_back(std::move(result));
+        return results.size() == rules.size() ? MakeListExpr(std::span(results)) : nullptr;
     }
     if (!std::ranges::all_of(rules, isReplacement, &ExprRef::get))
         return nullptr;
@@ -331,11 +329,35 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
         from.push_back(rule->part(1));
         to.push_back(rule->part(2));
     }
-    return EvaluateInFrontEnd(ExprReplaceAll(call->part(1), from, to).get(), data);
+    return ExprReplaceAll(expression, from, to);
+}
+
+// x^2 /. x -> 3: what an arrow replaces stands for itself, whatever value it has.
+ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
+{
+    if (call->length() != 2)
+        return nullptr;
+    const auto valueOf = [&data](ExprObject const* part) {
+        const ExprRef value = EvaluateInFrontEnd(part, data);
+        return value->isList() ? value : WithExactValues(value.get());
+    };
+    ExprRef expression, rules, result;
+    {
+        OpenSymbols open(Kernel::running().values.open);
+        ExprObject const* const written = call->part(2);
+        for (ExprRef const& rule : written->isList() ? ArgumentsOf(written) : std::vector{ExprRef(written)})
+            if (rule->isRule() && rule->part(1)->isSymbol())
+                open.add(rule->part(1));
+        expression = valueOf(call->part(1));
+        rules = valueOf(call->part(2));
+        result = replaced(expression.get(), rules.get());
+    }
+    return result ? EvaluateInFrontEnd(result.get(), data)
+                  : MakeFunctionExpr(call->head(), expression, rules);
 }
 
 constexpr FunctionRow rows[] = {
-    {"ReplaceAll", replaceAll},
+    {"ReplaceAll", replaceAll, true},
     {"Around", around},
     {"PlusMinus", stays},
     {"Part", part},

@@ -1,8 +1,11 @@
 #include "QuorKernel/SchoolNotation.h"
 
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Expressions/Text/OperatorTables.h"
+#include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
@@ -91,6 +94,25 @@ bool isInName(char c)
     return std::isalnum(static_cast<unsigned char>(c)) || c == '$' || c == '`' || c == '_';
 }
 
+// Where the name begins that ends there. Letters of all languages stand in names, signs such as ∫ don't.
+std::size_t startOfName(std::string_view source, std::size_t end)
+{
+    const auto isRestOfCharacter = [](char c) { return (c & 0xC0) == 0x80; };
+    const auto isSign = [](std::u16string const& character) {
+        return character.size() != 1 || std::ranges::binary_search(OperatorCharacterTable, character[0]);
+    };
+    while (end > 0) {
+        std::size_t start = end - 1;
+        while (start > 0 && isRestOfCharacter(source[start]))
+            --start;
+        const std::string_view character = source.substr(start, end - start);
+        if (character.size() == 1 ? !isInName(character[0]) : isSign(FromUTF8(character)))
+            break;
+        end = start;
+    }
+    return end;
+}
+
 std::string inSmallLetters(std::string_view name)
 {
     std::string small(name);
@@ -122,9 +144,7 @@ std::string_view nameBefore(std::string_view source, std::size_t end)
     const std::size_t last = end == 0 ? source.npos : source.find_last_not_of(" '", end - 1);
     if (last == source.npos)
         return {};
-    std::size_t start = last + 1;
-    while (start > 0 && isInName(source[start - 1]))
-        --start;
+    const std::size_t start = startOfName(source, last + 1);
     const std::string_view name = source.substr(start, last + 1 - start);
     return !name.empty() && std::isdigit(static_cast<unsigned char>(name[0])) ? std::string_view() : name;
 }
@@ -157,7 +177,7 @@ bool isMadeFunction(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
         const std::size_t next = source.find_first_not_of(' ', at + name.size());
-        if (next == source.npos || (at > 0 && isInName(source[at - 1])))
+        if (next == source.npos || startOfName(source, at) < at)
             continue;
         const std::string_view inside = source.substr(next, source.find(']', next) - next);
         if (source[next] == '\'' || (source[next] == '(' && definesFunction(source, at, next)) ||
@@ -180,9 +200,9 @@ std::string functionCalled(std::string_view name, std::string_view source, std::
 {
     if (name.empty() || isCallableOperand(name, operands))
         return std::string(name);
-    std::string function = FunctionMeantBy(name);
+    const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = FunctionMeantBy(symbol);
     const bool isMade = function.empty() && (isMadeFunction(name, source) || TextBefore::makesFunction(name));
-    return isMade ? std::string(name) : function;
+    return isMade || function == symbol ? std::string(name) : function;
 }
 
 // What stands behind the variable in a range: {x, 0, 1}, {x, 5}. What goes through its values one by one

@@ -99,8 +99,14 @@ private:
     test::KernelProcess kernel;
 };
 
-// Letters mostly stand for quantities, which are positive.
-std::vector<Point> pointsFor(std::vector<ExprObject const*> const& formulas)
+// In exercises letters mostly stand for quantities, which are positive.
+enum class Letters
+{
+    Positive,
+    Any
+};
+std::vector<Point> pointsFor(std::vector<ExprObject const*> const& formulas,
+                             Letters letters = Letters::Positive)
 {
     constexpr int count = 4;
     std::set<std::string> variables;
@@ -113,7 +119,7 @@ std::vector<Point> pointsFor(std::vector<ExprObject const*> const& formulas)
         for (Point& point : points)
             if (const Complex constant = test::valueAt(MakeSymbolExpr(variable).get(), {});
                 std::isnan(constant.real()))
-                point[variable] = size(random);
+                point[variable] = size(random) * (letters == Letters::Any && random() % 2 ? -1 : 1);
     return points;
 }
 
@@ -132,9 +138,10 @@ bool isSame(ExprObject const* a, ExprObject const* b, Point const& point)
     return test::areNear(test::valueAt(a, point), test::valueAt(b, point));
 }
 
-bool isSameEverywhere(ExprObject const* a, ExprObject const* b)
+bool isSameEverywhere(ExprObject const* a, ExprObject const* b, Letters letters = Letters::Positive)
 {
-    return std::ranges::all_of(pointsFor({a, b}), [&](Point const& point) { return isSame(a, b, point); });
+    return std::ranges::all_of(pointsFor({a, b}, letters),
+                               [&](Point const& point) { return isSame(a, b, point); });
 }
 
 // Each in its place in some order.
@@ -317,7 +324,7 @@ std::string randomFormula(std::mt19937& random, int depth)
         return std::vector<std::string>{
             "x", "y", "2", "3", "7", "1/2", "Pi", "a", "N", "beta"}[std::size_t(choose(10))];
     const std::string a = randomFormula(random, depth - 1), b = randomFormula(random, depth - 1);
-    switch (choose(9)) {
+    switch (choose(10)) {
     case 0:
         return "(" + a + " + " + b + ")";
     case 1:
@@ -334,6 +341,8 @@ std::string randomFormula(std::mt19937& random, int depth)
         return "sin(" + a + ")";
     case 7:
         return "abs(" + a + ")";
+    case 8:
+        return "log(" + a + ")";
     default:
         return "exp(x/2)";
     }
@@ -352,7 +361,10 @@ TEST(Results, KeepTheirValueAlsoInTheNextInput)
         if (!answer.value) // 1/(x - x)
             continue;
         const std::string shown = formula + "\n  " + answer.boxes->debugPrint();
-        EXPECT_TRUE(isSameEverywhere(answer.value.get(), student.read(formula).get())) << shown;
+        EXPECT_TRUE(isSameEverywhere(answer.value.get(), student.read(formula).get(), Letters::Any)) << shown;
+        const Answer simple = student.answerTo("simplify(" + formula + ")");
+        EXPECT_TRUE(simple.value && isSameEverywhere(simple.value.get(), answer.value.get(), Letters::Any))
+            << shown << "\n  " << simple.messages << (simple.value ? simple.value->debugPrint() : "");
         const Answer again = student.answerToBoxes(test::asSent(answer.boxes.get()));
         EXPECT_TRUE(again.value && isSameEverywhere(again.value.get(), answer.value.get()))
             << shown << "\n  " << again.messages;
