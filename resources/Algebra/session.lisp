@@ -202,11 +202,11 @@
   (if (peek-char nil stream nil nil) (mread stream nil) nil))
 
 (defun statement-in (text) (caddr (next-statement (make-string-input-stream (concatenate 'string text ";")))))
-; Maxima evaluates what stands behind '' while it reads. Who only wants to see a formula runs nothing.
-(defvar *only-reads* nil)
+; Maxima evaluates what stands behind '' while it reads. Only the user's inputs do that: other requests have names and formulas.
+(defvar *reads-input* nil)
 (let ((read-value (get '|$''| 'nud)))
   (setf (get '|$''| 'nud)
-        (lambda (operator) (if *only-reads* (error "Its value is not known.") (funcall read-value operator)))))
+        (lambda (operator) (if *reads-input* (funcall read-value operator) (error "Its value is not known.")))))
 (defmacro silently (&body body) `(let ((*standard-output* (make-broadcast-stream))) ,@body))
 
 (defun error-text () (string-trim '(#\space #\newline) (with-output-to-string (*standard-output*) ($errormsg))))
@@ -282,7 +282,7 @@
 
 ; Of one that can't be read, the rest can't either.
 (defun answer-input (label text)
-  (let ((stream (make-string-input-stream (concatenate 'string text (string #\newline) ";"))) (statement t) (fault nil))
+  (let ((stream (make-string-input-stream (concatenate 'string text (string #\newline) ";"))) (statement t) (fault nil) (*reads-input* t))
     (setq *label* label)
     (loop
       (let* ((said (make-string-output-stream))
@@ -320,9 +320,12 @@
       (let ((text (name-of name)))
         (when (and (>= (length text) (length start)) (string= start text :end2 (length start)) (every (lambda (c) (or (alphanumericp c) (find c "_%"))) text)) (push text names))))))
 
+; Nil for what maxima keeps for itself, such as do.
+(defun symbol-in (name)
+  (let ((read nil)) (fault-in (lambda () (silently (setq read (statement-in name))))) (and (symbolp read) read)))
 (defun is-function (name)
-  (let ((symbol (statement-in name)))
-    (and (symbolp symbol)
+  (let ((symbol (symbol-in name)))
+    (and symbol
          (or (fboundp symbol) (mfboundp symbol) (get symbol 'autoload) (get symbol 'mfexpr*)
              (get symbol 'noun) (mget symbol 'mexpr)))))
 
@@ -335,12 +338,12 @@
        (answer-with "Values"
                     (lambda ()
                       (dolist (name given)
-                        (let ((symbol (statement-in name)))
-                          (if (and (symbolp symbol) (boundp symbol)) (write-value (symbol-value symbol)) (write-quoted "None" #\|))
+                        (let ((symbol (symbol-in name)))
+                          (if (and symbol (boundp symbol)) (write-value (symbol-value symbol)) (write-quoted "None" #\|))
                           (write-char #\space *answers*))))))
       (:|Formula|
        (let ((formula nil))
-         (fault-in (lambda () (silently (setq formula (formula-text (let ((*only-reads* t)) (statement-in (car given))))))))
+         (fault-in (lambda () (silently (setq formula (formula-text (statement-in (car given)))))))
          (if formula (answer-with "Formula" (lambda () (princ formula *answers*))) (answer-with "Formula"))))
       (:|Names| (answer-with-texts "Names" (completions (car given))))
       (:|Functions| (answer-with-texts "Functions" (remove-if-not 'is-function given)))

@@ -232,6 +232,13 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     EXPECT_FALSE(std::filesystem::exists(trace)) << "when a formula takes another form";
 }
 
+TEST_F(MaximaSession, AnswersWhereAVariableHasANameThatItKeepsForItself)
+{
+    answerTo("a: 7$");
+    kernel.send("EvaluatePacket[{do, a}]");
+    EXPECT_EQ(kernel.receiveText(), "ReturnPacket[List[do, 7]]");
+}
+
 TEST_F(MaximaSession, CompilesAgainWhatWasLeftUnfinished)
 {
     namespace files = std::filesystem;
