@@ -1,5 +1,6 @@
 #include "Kernels/Dynamic/Trust.h"
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxMakers.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
 #include "Boxes/HarmlessContent.h"
@@ -121,6 +122,11 @@ TEST_F(TrustInDocuments, FollowsTheCodeNotThePlaceWhereItStands)
     // A link has led to another file in the same window.
     own->origin = ContentOrigin::ofFile(downloads + "/next.nb");
     EXPECT_FALSE(mayRun(*own));
+
+    // Nobody knows who has written a box that stands in no notebook.
+    const BoxSlot box = MakePlaceholder();
+    EvaluationContext alone(Place(nullptr, nullptr, box.get()));
+    EXPECT_FALSE(MayRun(alone, ParseStringToExpr("Run[1]").get()));
 }
 
 TEST_F(TrustInDocuments, LetsTheReaderUseThePagesOfTheProgram)

@@ -167,8 +167,8 @@ void ask(Notebook& notebook, ReadableCodeList code, std::function<void()> agreed
 bool MayRun(EvaluationContext& context, ExprObject const* expression)
 {
     Notebook const* const notebook = context.notebook();
-    if (!notebook)
-        return true;
+    if (!notebook) // what the program or its settings say; nobody knows who has written a box alone
+        return !context.hasObject();
     TrustInContent& trust = trustOf(*notebook);
     if (trust.trust == Trust::Given)
         return true;
