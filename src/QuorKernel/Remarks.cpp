@@ -154,6 +154,13 @@ Remark remarkOnConditions()
     return {"logic", Told("Conditions are joined by && for and, || for or; ! stands for not.")};
 }
 
+// The names above columns are calculated along with their values.
+int firstBelowNames(ExprObject const* value)
+{
+    const bool hasNames = value->isList() && value->length() > 1 && IsHeading(value->part(1));
+    return hasNames ? HeadingCount(value) + 1 : 1;
+}
+
 bool isCalculation(ExprObject const* call)
 {
     return call->isCallOf(Symbol::Plus) || call->isCallOf(Symbol::Times) || call->isCallOf(Symbol::Power);
@@ -456,7 +463,8 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
     if (formula->isSymbol() && std::strlen(formula->text()) > 1 &&
         Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
         return Remark{"unknown", TextOnUnknownFunction(formula->text())};
-    for (int i = 1; formula->kind() == ExprKind::Function && i <= formula->length(); ++i)
+    for (int i = firstBelowNames(formula); formula->kind() == ExprKind::Function && i <= formula->length();
+         ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
     if (!isCalculation(formula))
@@ -485,7 +493,7 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return remarkOnConditions();
     // What is wrong inside explains what is wrong around it. The right side of a :> waits.
     const int last = value->isCallOf(Symbol::RuleDelayed, 2) ? 1 : value->length();
-    for (int i = 1; i <= last; ++i)
+    for (int i = firstBelowNames(value); i <= last; ++i)
         if (std::optional<Remark> remark = RemarkOn(value->part(i)))
             return remark;
     return remarkOnCall(value);
