@@ -191,7 +191,7 @@ Rank rankOf(ExprRef const& value)
 {
     if (value->fitsMachineNumber())
         return Rank::Number;
-    if (value->isString())
+    if (TextIn(value.get()))
         return IsGap(value) ? Rank::Gap : Rank::Text;
     if (value->isList())
         return std::ranges::none_of(ArgumentsOf(value.get()),
@@ -210,7 +210,11 @@ bool isBefore(ExprRef const& a, ExprRef const& b)
         return a->realValue() < b->realValue();
     if (rank == Rank::Row)
         return std::ranges::lexicographical_compare(ArgumentsOf(a.get()), ArgumentsOf(b.get()), isBefore);
-    return std::string_view(a->text()) < b->text();
+    const auto textOf = [](ExprRef const& value) {
+        ExprObject const* const text = TextIn(value.get());
+        return std::string_view(text ? text->text() : value->text());
+    };
+    return textOf(a) < textOf(b);
 }
 
 // What stands above a column or a table stays there.
