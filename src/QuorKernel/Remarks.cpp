@@ -181,7 +181,7 @@ std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
     for (ExprRef const& operand : ArgumentsOf(calculation)) {
         if (operand->isCallOf(Symbol::Function))
             return remarkOnSpelling("f");
-        if (operand->isString())
+        if (operand->isString() && !IsGap(operand))
             return Remark{"text", Told("{1} is a text, which can't be calculated with. Copy the columns of a "
                                        "table without the names above them.",
                                        {WriteForm(operand.get(), BuiltinSymbol(Symbol::InputForm))})};
@@ -456,8 +456,8 @@ std::string TextOnUnknownFunction(std::string_view name)
     return text;
 }
 
-// Of what the algebra has worked out, where letters stand for themselves, but no functions and texts:
-// sqroot(4) is a product of two numbers, one of which has no value.
+// Of what the algebra has worked out, where letters stand for themselves, but no texts: sqroot(4) is a
+// product of two numbers, one of which has no value.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
     if (formula->isSymbol() && std::strlen(formula->text()) > 1 &&
@@ -467,9 +467,7 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
          ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
-    if (!isCalculation(formula))
-        return std::nullopt;
-    return joinsConditions(formula) ? std::optional(remarkOnConditions()) : remarkOnOperands(formula);
+    return isCalculation(formula) ? remarkOnOperands(formula) : std::nullopt;
 }
 
 std::optional<Remark> RemarkOn(ExprObject const* value)
