@@ -422,7 +422,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
         const Temporarily closed(Kernel::running().values.open, {});
         const std::span measured(arguments.begin(), std::size_t(function->dataCount));
         for (ExprRef& list : measured)
-            list = EvaluateInFrontEnd(list.get(), data);
+            list = WithListWorkedOut(EvaluateInFrontEnd(list.get(), data).get());
         KeepMeasuredValues(measured);
     }
     OpenSymbols open(Kernel::running().values.open);
@@ -560,6 +560,11 @@ ExprRef WithExactValues(ExprObject const* value)
         return Evaluate(labelled.get());
     }
     return ExprMapParts(value, WithExactValues);
+}
+
+ExprRef WithListWorkedOut(ExprObject const* value)
+{
+    return value->isList() ? ExprRef(value) : WithExactValues(value);
 }
 
 ExprRef WithDecimals(ExprObject const* value)

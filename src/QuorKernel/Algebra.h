@@ -49,5 +49,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
 bool IsFormula(ExprObject const* value);
 // The value with all that is exact in it worked out; the value itself where nothing is.
 ExprRef WithExactValues(ExprObject const* value);
+// The same for what may come to a list, such as ln(d): functions of measured values look into theirs.
+ExprRef WithListWorkedOut(ExprObject const* value);
 // The value with decimal numbers for all that is exact.
 ExprRef WithDecimals(ExprObject const* value);

@@ -59,6 +59,9 @@ struct ReturnSignal
     ExprRef value;
 };
 
+// The text from which a value was calculated, as ln(s) of the name above a column was, or the text that it
+// is; null for any other.
+ExprObject const* TextIn(ExprObject const* value);
 // The names above columns of measured values, and an empty field among them.
 bool IsHeading(ExprObject const* row);
 bool IsGap(ExprRef const& value);

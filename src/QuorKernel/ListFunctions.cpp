@@ -5,6 +5,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/NumberText.h"
+#include "QuorKernel/Algebra.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
@@ -152,18 +153,20 @@ ExprRef reverse(ExprObject const* call, EvaluationData&)
 
 ExprRef total(ExprObject const* call, EvaluationData&)
 {
-    if (call->length() != 1 || !call->part(1)->isList())
+    const ExprRef list = call->length() == 1 ? WithListWorkedOut(call->part(1)) : nullptr;
+    if (!list || !list->isList())
         return nullptr;
-    std::vector<ExprRef> terms = MeasuredValues(call->part(1));
+    std::vector<ExprRef> terms = MeasuredValues(list.get());
     return terms.empty() ? MakeIntegerExpr(0)
                          : Evaluate(MakeFunctionExpr(Symbol::Plus, std::span(terms)).get());
 }
 
 ExprRef mean(ExprObject const* call, EvaluationData&)
 {
-    if (call->length() != 1 || !call->part(1)->isList())
+    const ExprRef list = call->length() == 1 ? WithListWorkedOut(call->part(1)) : nullptr;
+    if (!list || !list->isList())
         return nullptr;
-    std::vector<ExprRef> values = MeasuredValues(call->part(1));
+    std::vector<ExprRef> values = MeasuredValues(list.get());
     if (values.empty())
         return nullptr;
     const ExprRef share =
@@ -188,7 +191,7 @@ Rank rankOf(ExprRef const& value)
 {
     if (value->fitsMachineNumber())
         return Rank::Number;
-    if (value->isString())
+    if (TextIn(value.get()))
         return IsGap(value) ? Rank::Gap : Rank::Text;
     if (value->isList())
         return std::ranges::none_of(ArgumentsOf(value.get()),
@@ -207,7 +210,11 @@ bool isBefore(ExprRef const& a, ExprRef const& b)
         return a->realValue() < b->realValue();
     if (rank == Rank::Row)
         return std::ranges::lexicographical_compare(ArgumentsOf(a.get()), ArgumentsOf(b.get()), isBefore);
-    return std::string_view(a->text()) < b->text();
+    const auto textOf = [](ExprRef const& value) {
+        ExprObject const* const text = TextIn(value.get());
+        return std::string_view(text ? text->text() : value->text());
+    };
+    return textOf(a) < textOf(b);
 }
 
 // What stands above a column or a table stays there.
@@ -278,7 +285,7 @@ ExprRef product(ExprObject const* call, EvaluationData& data)
 // The names above measured values and empty fields have no error.
 ExprRef withError(ExprRef const& value, ExprRef const& error)
 {
-    return value->isString() ? value : MakeFunctionExpr("PlusMinus", value, error);
+    return TextIn(value.get()) ? value : MakeFunctionExpr("PlusMinus", value, error);
 }
 
 // 3.2 ± 0.1 stays as it is; of lists each value has its error, or all have the same.
@@ -379,17 +386,31 @@ constexpr FunctionRow rows[] = {
 
 }
 
+ExprObject const* TextIn(ExprObject const* value)
+{
+    if (value->isString())
+        return value;
+    const bool isCalculated = value->kind() == ExprKind::Function && !value->isList() &&
+                              value->head()->isSymbol() && IsAlgebraName(value->head()->text());
+    for (int i = 1; isCalculated && i <= value->length(); ++i)
+        if (ExprObject const* const text = TextIn(value->part(i)))
+            return text;
+    return nullptr;
+}
+
 bool IsHeading(ExprObject const* row)
 {
     const std::vector<ExprRef> names = row->isList() ? ArgumentsOf(row) : std::vector{ExprRef(row)};
-    const auto isName = [](ExprRef const& text) { return !IsCalculation(LinkTextToUnicode(text->text())); };
-    return std::ranges::all_of(names, &ExprObject::isString, &ExprRef::get) &&
-           std::ranges::any_of(names, isName);
+    const auto isName = [](ExprRef const& name) {
+        return !IsCalculation(LinkTextToUnicode(TextIn(name.get())->text()));
+    };
+    return std::ranges::all_of(names, TextIn, &ExprRef::get) && std::ranges::any_of(names, isName);
 }
 
 bool IsGap(ExprRef const& value)
 {
-    return value->isString() && *value->text() == '\0';
+    ExprObject const* const text = TextIn(value.get());
+    return text && *text->text() == '\0';
 }
 
 bool IsRowWithGap(ExprRef const& row)

@@ -58,6 +58,8 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
         remark = Remark{"empty", unset ? Told("There is nothing to plot: {1} has no value.", {unset->text()})
                                  : value->fitsMachineNumber()
                                      ? Told("A logarithmic axis shows positive numbers, and there are none.")
+                                 : value->isCallOf(Symbol::Function)
+                                     ? Told("A function is written with its letter, as in f(t).")
                                      : Told("There are no real values to plot.")};
     }
     kernel.report(plot, remark->tag, remark->text);

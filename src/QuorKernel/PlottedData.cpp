@@ -34,7 +34,7 @@ std::optional<MeasuredPoint> readPoint(ExprObject const* element)
 
 bool isText(ExprRef const& value)
 {
-    return value->isString() && !IsGap(value);
+    return TextIn(value.get()) && !IsGap(value);
 }
 
 // What has a name or a date among its numbers is a row of a spreadsheet.
@@ -105,7 +105,8 @@ void ReportText(char const* plot, ExprObject const* data)
         if (text == values.end() || IsHeading(row.get()) || Kernel::running().dynamics.current())
             continue;
         Kernel::running().report(
-            plot, "text", Told("Only numbers can be plotted, and \"{1}\" is a text.", {(*text)->text()}));
+            plot, "text",
+            Told("Only numbers can be plotted, and \"{1}\" is a text.", {TextIn(text->get())->text()}));
         return;
     }
 }

@@ -154,6 +154,13 @@ Remark remarkOnConditions()
     return {"logic", Told("Conditions are joined by && for and, || for or; ! stands for not.")};
 }
 
+// The names above columns are calculated along with their values.
+int firstBelowNames(ExprObject const* value)
+{
+    const bool hasNames = value->isList() && value->length() > 1 && IsHeading(value->part(1));
+    return hasNames ? HeadingCount(value) + 1 : 1;
+}
+
 bool isCalculation(ExprObject const* call)
 {
     return call->isCallOf(Symbol::Plus) || call->isCallOf(Symbol::Times) || call->isCallOf(Symbol::Power);
@@ -174,7 +181,7 @@ std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
     for (ExprRef const& operand : ArgumentsOf(calculation)) {
         if (operand->isCallOf(Symbol::Function))
             return remarkOnSpelling("f");
-        if (operand->isString())
+        if (operand->isString() && !IsGap(operand))
             return Remark{"text", Told("{1} is a text, which can't be calculated with. Copy the columns of a "
                                        "table without the names above them.",
                                        {WriteForm(operand.get(), BuiltinSymbol(Symbol::InputForm))})};
@@ -449,19 +456,18 @@ std::string TextOnUnknownFunction(std::string_view name)
     return text;
 }
 
-// Of what the algebra has worked out, where letters stand for themselves, but no functions and texts:
-// sqroot(4) is a product of two numbers, one of which has no value.
+// Of what the algebra has worked out, where letters stand for themselves, but no texts: sqroot(4) is a
+// product of two numbers, one of which has no value.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
     if (formula->isSymbol() && std::strlen(formula->text()) > 1 &&
         Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
         return Remark{"unknown", TextOnUnknownFunction(formula->text())};
-    for (int i = 1; formula->kind() == ExprKind::Function && i <= formula->length(); ++i)
+    for (int i = firstBelowNames(formula); formula->kind() == ExprKind::Function && i <= formula->length();
+         ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
-    if (!isCalculation(formula))
-        return std::nullopt;
-    return joinsConditions(formula) ? std::optional(remarkOnConditions()) : remarkOnOperands(formula);
+    return isCalculation(formula) ? remarkOnOperands(formula) : std::nullopt;
 }
 
 std::optional<Remark> RemarkOn(ExprObject const* value)
@@ -485,7 +491,7 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return remarkOnConditions();
     // What is wrong inside explains what is wrong around it. The right side of a :> waits.
     const int last = value->isCallOf(Symbol::RuleDelayed, 2) ? 1 : value->length();
-    for (int i = 1; i <= last; ++i)
+    for (int i = firstBelowNames(value); i <= last; ++i)
         if (std::optional<Remark> remark = RemarkOn(value->part(i)))
             return remark;
     return remarkOnCall(value);
