@@ -110,6 +110,8 @@ class GlyphControlBox : public UndividedControlBox
 public:
     using UndividedControlBox::UndividedControlBox;
 
+    std::span<BoxSlot> children() override { return {}; }
+    using Box::children;
     ControlForReaders forReaders() const override;
 
 protected:

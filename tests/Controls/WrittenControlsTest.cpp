@@ -1,8 +1,9 @@
 #include "Boxes/FormatPass.h"
+#include "Boxes/Inspection/BoxCheck.h"
 #include "Options/GlobalStyles.h"
 #include "Support/BoxText.h"
 
-TEST(Controls, AreWrittenAsTheyWereRead)
+TEST(Controls, AreWrittenAsTheyWereReadAndLaidOutInOrder)
 {
     constexpr char const* controls[] = {
         R"(SliderBox[0.5])",
@@ -13,6 +14,9 @@ TEST(Controls, AreWrittenAsTheyWereRead)
         R"(ProgressIndicatorBox[3, {0, 10}])",
         R"(AnimatorBox[0.5])",
         R"(AnimatorBox[Dynamic[x], {0, 10}, AnimationRunning -> False])",
+        R"(CheckboxBox[True])",
+        R"(OpenerBox[False])",
+        R"(RadioButtonBox[1, {1}])",
         R"(ColorSetterBox[RGBColor[1, 0, 0]])",
         R"(ColorSetterBox[Dynamic[c], "Palette"])",
         R"(LocatorPaneBox[{0.5, 0.5}, "a"])",
@@ -24,10 +28,12 @@ TEST(Controls, AreWrittenAsTheyWereRead)
         R"(TabViewBox[{{1, StyleBox["a", FontSize -> 30] -> "b"}}, 1])",
     };
     for (std::string const control : controls) {
-        const BoxSlot box = BoxFromExpression(ParseStringToExpr(control).get());
+        BoxSlot box = BoxFromExpression(ParseStringToExpr(control).get());
         const std::string expected = ExprToString(ParseStringToExpr(control).get());
         EXPECT_EQ(test::expressionText(*box), expected);
         EXPECT_EQ(test::expressionText(*box->clone()), expected) << "a copy";
+        FormatBox(box, GetBaseCellStyle());
+        EXPECT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "") << control;
     }
 }
 
