@@ -183,7 +183,10 @@
 
 (defun plain (expression) (attempt (simplifya ($ratdisrep expression) nil)))
 
-(defun simplest (expression &key (ways '($ratsimp $factor $radcan $trigsimp)) deep)
+; Letters are real numbers: the root of a square is its size.
+(defun $with_real_roots (expression) (let (($domain '$real)) (resimplify expression)))
+
+(defun simplest (expression &key (ways '($with_real_roots $ratsimp $factor $radcan $trigsimp)) deep)
   (cond ((is-call expression 'mlist 'mequal)
          (cons (car expression) (mapcar (lambda (part) (simplest part :ways ways :deep deep)) (cdr expression))))
         ((atom expression) expression)
