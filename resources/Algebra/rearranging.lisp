@@ -120,11 +120,15 @@
         ((involves x '$%i) (simplest ($cabs x)))
         ; Maxima takes the root of a letter for a positive number.
         (t (let ((value (call-of 'mabs x)) (bars (list '(mabs simp) x))) (if (eq (compare-values value bars) 'no) bars value)))))
-(define |Re| (x) (simplest ($realpart x)))
-(define |Im| (x) (simplest ($imagpart x)))
-(define |Arg| (x) (simplest ($carg x)))
-(define |Conjugate| (x) (simplest (difference ($realpart x) (times '$%i ($imagpart x)))))
-(define |ComplexExpand| (x) ($rectform x))
+; Maxima adds up the angles of factors, also beyond a half turn.
+(defun part-of (function x)
+  (let ((value (simplest (mfuncall function x))))
+    (if (eq (compare-values value (list (list function 'simp) x)) 'no) (refuse "unsure") value)))
+(define |Re| (x) (part-of '$realpart x))
+(define |Im| (x) (part-of '$imagpart x))
+(define |Arg| (x) (part-of '$carg x))
+(define |Conjugate| (x) (simplest (difference (part-of '$realpart x) (times '$%i (part-of '$imagpart x)))))
+(define |ComplexExpand| (x) (plus (part-of '$realpart x) (times '$%i (part-of '$imagpart x))))
 (define |N| (x &optional digits) (setq *has-decimals* t) (when digits (setq *digits* digits)) x)
 
 ; Comparisons: of numbers at once, and 0 < a < b as a pair of them.
