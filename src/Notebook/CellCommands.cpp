@@ -27,6 +27,7 @@
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/Clipboard/MovedReferences.h"
 #include "Notebook/CommandProgress.h"
+#include "Notebook/EditingCommands.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookCommands.h"
 #include "Notebook/SelectionProtection.h"
@@ -697,6 +698,7 @@ static void placeSelection(Notebook& notebook, Cell& cell, std::string_view plac
 
 static bool createCell(Notebook& notebook, CommandRecord const& record)
 {
+    EndTypedFormula(notebook);
     if (!CopyContentToNewCell(notebook)) {
         if (Cell* const last = LastSelectedCell(notebook))
             SelectGap(notebook, OutermostCell(*last), NotebookSelection::BelowCell);

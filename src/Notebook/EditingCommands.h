@@ -7,6 +7,7 @@
 
 class DesktopEvent;
 class Notebook;
+struct Cell;
 struct CommandRecord;
 
 void InitEditingCommands();
@@ -34,3 +35,5 @@ void NoteWorkedHere(Notebook& notebook);
 bool TakeBackCaretJump(Notebook& notebook);
 // The user did something else since Escape: no letter behind it begins a name.
 void ForgetAliasToCome();
+// New cells lead the caret on that stands between cells, and what Escape has begun there goes along.
+void LeadCaretBelow(Notebook& notebook, Cell& cell);

@@ -849,6 +849,14 @@ void ForgetAliasToCome()
     aliasToCome() = {};
 }
 
+void LeadCaretBelow(Notebook& notebook, Cell& cell)
+{
+    const bool beginsAlias = aliasToCome().isAt(notebook);
+    SelectGap(notebook, cell, NotebookSelection::BelowCell);
+    if (beginsAlias)
+        aliasToCome() = LastPlace::in(notebook);
+}
+
 bool PrepareTyping(Notebook& notebook)
 {
     return makePlaceForTyping(notebook) && !IsSelectionProtected(notebook, SelectionChange::Edit);

@@ -759,7 +759,7 @@ public:
             add(box->part(1));
             addToken(std::string(RaisingSign), 0);
             addOperand(box->part(2), ReadBoxes);
-        } else if (const std::vector<ExprRef> parts = QuotientBeforeDifferential(box); !parts.empty()) {
+        } else if (const std::vector<ExprRef> parts = QuotientBeforeDifferential(box, text); !parts.empty()) {
             for (ExprRef const& part : parts)
                 add(part.get());
         } else {

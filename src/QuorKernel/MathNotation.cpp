@@ -6,6 +6,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -21,8 +22,8 @@ bool isToken(ExprObject const* box, std::u16string_view text)
 
 std::vector<ExprRef> partsOf(ExprObject const* row)
 {
-    return row->isCallOf("RowBox", 1) && row->part(1)->isList() ? ArgumentsOf(row->part(1))
-                                                                : std::vector<ExprRef>{row};
+    const bool hasParts = row->isCallOf("RowBox", 1) && row->part(1)->isList() && row->part(1)->length() > 0;
+    return hasParts ? ArgumentsOf(row->part(1)) : std::vector<ExprRef>{row};
 }
 
 ExprRef readParts(std::span<ExprRef const> parts)
@@ -98,7 +99,8 @@ constexpr Accent accents[] = {{u"_", 0x304},       {u"\u00AF", 0x304}, {u"\u203E
 
 bool isLimit(ExprObject const* box)
 {
-    return box->isCallOf("UnderscriptBox", 2) && isToken(box->part(1), u"lim");
+    return (box->isCallOf("UnderscriptBox", 2) || box->isCallOf("SubscriptBox", 2)) &&
+           isToken(box->part(1), u"lim");
 }
 
 bool isSignOfIntegral(ExprObject const* box)
@@ -265,7 +267,14 @@ bool IsDifferential(ExprObject const* box)
            std::string_view(box->text(2)) == "Differential" && Kernel::running().algebra.isInstalled();
 }
 
-std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box)
+// The letters of dx, as it is typed.
+static bool isTypedDifferential(ExprObject const* box)
+{
+    const std::u16string name = box->isString() ? LinkTextToUnicode(box->text()) : std::u16string();
+    return name.size() == 2 && name[0] == u'd' && name[1] > u'9';
+}
+
+std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::string_view before)
 {
     if (!box->isCallOf("FractionBox", 2) || isSignOfIntegral(partsOf(box->part(2)).front().get()))
         return {};
@@ -275,11 +284,14 @@ std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box)
         above.pop_back();
         above.insert(above.end(), last.begin(), last.end());
     }
-    if (above.size() < 2 || !isSignOfIntegral(above[above.size() - 2].get()))
+    const bool hasSign = above.size() > 1 && isSignOfIntegral(above[above.size() - 2].get());
+    if (!hasSign && !(isTypedDifferential(above.back().get()) && IsInIntegral(before)))
         return {};
-    const std::vector<ExprRef> differential(above.end() - 2, above.end());
-    above.resize(above.size() - 2);
+    const auto differential = above.end() - (hasSign ? 2 : 1);
+    std::vector<ExprRef> parts(differential, above.end());
+    above.erase(differential, above.end());
     const ExprRef rest =
         above.empty() ? MakeStringExpr("1") : MakeFunctionExpr("RowBox", MakeListExpr(std::span(above)));
-    return {MakeFunctionExpr("FractionBox", rest, box->part(2)), differential[0], differential[1]};
+    parts.insert(parts.begin(), MakeFunctionExpr("FractionBox", rest, box->part(2)));
+    return parts;
 }

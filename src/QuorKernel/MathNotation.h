@@ -24,5 +24,6 @@ ExprRef ReadDerivative(ExprObject const* fraction);
 
 // The d of integrals and derivatives. Without algebra it is refused where it stands.
 bool IsDifferential(ExprObject const* box);
-// Below an integral dx/x is 1/x dx: the quotient, the sign and the variable. Nothing for any other box.
-std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box);
+// In an integral dx/x is 1/x dx: the quotient, and what ends the integral. Nothing for any other box. Before
+// it stands that text.
+std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::string_view before);

@@ -469,6 +469,12 @@ static std::pair<std::size_t, std::size_t> findDifferential(std::string_view int
     return {integrand.npos, 0};
 }
 
+bool IsInIntegral(std::string_view source)
+{
+    const std::size_t sign = source.rfind(integralSign);
+    return sign != source.npos && findDifferential(source.substr(sign)).first == source.npos;
+}
+
 std::string WithIntegralCalls(std::string_view source)
 {
     const std::size_t sign = source.rfind(integralSign); // the innermost one

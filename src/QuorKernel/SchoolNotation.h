@@ -49,5 +49,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
 std::string WithIndices(std::string_view source);
 // What stands between ∫ and ⅆx becomes a call of Integrate. Limits stand behind the sign, as {0, 1}.
 std::string WithIntegralCalls(std::string_view source);
+// Whether its dx is still to come.
+bool IsInIntegral(std::string_view source);
 // Ranges need no braces: Integrate[x, x, 0, 1] is Integrate[x, {x, 0, 1}].
 ExprRef WithRanges(ExprRef call);

@@ -104,6 +104,20 @@ TEST(Evaluation, AnswersStandBelowTheirCells)
     EXPECT_EQ(stylesOf(*notebook), "Input Output Text Input Input Output");
 }
 
+TEST(Evaluation, ALetterWhoseNameWasBegunBeforeTheAnswerCameIsOne)
+{
+    const auto notebook = test::makeEvaluated(R"(Cell[BoxData["1"], "Input"])");
+    for (int i = 0; i < 2; ++i) { // the second time an old answer makes room
+        SelectCells(*notebook, std::vector<LiveRef<Cell>>{*notebook->cells.first()});
+        EvaluateSelectedCells(*notebook, {.movesSelection = true});
+        test::runNotebookSteps(*notebook, "Escape");
+        ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+        test::runNotebookSteps(*notebook, "\"omega\" Escape");
+        EXPECT_EQ(ToUTF8(TextOfCell(*notebook->selection.anchorCell)), "ω");
+        EXPECT_EQ(stylesOf(*notebook), i ? "Input Output Input Input" : "Input Output Input");
+    }
+}
+
 TEST(Evaluation, TellsInputsAboveThatAnEarlierKernelHasEvaluated)
 {
     test::connectKernels();

@@ -230,6 +230,25 @@ bool beginsWithSign(StyledText const& text, TextSelection const& selection)
            (sign > 0 && all[sign - 1] == u' ') == (sign + 1 < end && all[sign + 1] == u' ');
 }
 
+constexpr std::u16string_view ScriptSigns = u"^_";
+
+// Among words, too, ^ raises and _ lowers, once a formula is made of them.
+BoxSlot boxesOfWords(std::u16string_view words, CellStyle* style)
+{
+    const auto isOther = [](char16_t c) { return c == u'\\' || c == u'"' || IsLinearSyntaxCharacter(c); };
+    const auto isSign = [](char16_t c) { return ScriptSigns.find(c) != ScriptSigns.npos; };
+    if (std::ranges::none_of(words, isSign) || isSign(words.front()) || isSign(words.back()) ||
+        std::ranges::any_of(words, isOther))
+        return CreateBoxFromText(words, style, true);
+    std::u16string spelled = u"\\!\\(";
+    for (const char16_t c : words) {
+        if (isSign(c))
+            spelled += u'\\';
+        spelled += c;
+    }
+    return CreateBoxFromText(spelled + u"\\)", style, true);
+}
+
 // Of a part of a text with formulas in it; null where something else stands among them.
 BoxSlot boxesOf(Cell& cell, StyledText const& text, int start, int end)
 {
@@ -251,7 +270,8 @@ BoxSlot boxesOf(Cell& cell, StyledText const& text, int start, int end)
             words.erase(0, 1);
         }
         if (!words.empty())
-            parts.push_back(CreateBoxFromText(words, cell.style(), true));
+            parts.push_back(isCode ? CreateBoxFromText(words, cell.style(), true)
+                                   : boxesOfWords(words, cell.style()));
         i += int(characters.size());
     }
     BoxSlot row = CreateBox(BoxTypeNumber::RowBox, parts);
@@ -422,11 +442,16 @@ int TypeFormulaInText(Cell& cell, StyledText& text, TextSelection& selection, Co
         return count;
     }
     std::u16string typed(text.text(selection.start, selection.end));
-    if (typed.find(ObjectCharacter) != typed.npos) {
-        if (Cell* const joined = joinIntoFormula(cell, text, selection))
-            goOnIn(*joined, {}, takes);
-        else
+    const bool hasStructures = typed.find(ObjectCharacter) != typed.npos ||
+                               (!isCode && typed.find_first_of(ScriptSigns) != typed.npos);
+    if (hasStructures) {
+        if (Cell* const joined = joinIntoFormula(cell, text, selection)) {
+            const bool isBegun = command == CommandOrOption::Make2D;
+            joined->inlinePlacement->takesWords = isBegun;
+            goOnIn(*joined, {}, isBegun ? Takes::LastOperand : takes); // it goes on behind them
+        } else {
             selection.setCaret(selected.end); // what is typed next would replace all of it
+        }
         return count;
     }
     CellOwner formula = MakeFormulaCell(cell, TypingFormat(text, selection));

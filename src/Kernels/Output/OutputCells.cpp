@@ -22,6 +22,7 @@
 #include "Kernels/Queue/OldOutput.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/EditingCommands.h"
 #include "Options/GlobalStyles.h"
 #include "Options/KeywordTypes.h"
 #include "Options/StyleOptionNumbers.h"
@@ -158,7 +159,7 @@ public:
         if (cell.isHidden)
             return;
         if (isGap)
-            SelectGap(notebook, cell, NotebookSelection::BelowCell);
+            LeadCaretBelow(notebook, cell);
         if (isRange) {
             MarkCells(notebook, cell, cell);
             NormalizeSelection(notebook);

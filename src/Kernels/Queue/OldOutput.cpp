@@ -7,6 +7,7 @@
 #include "Kernels/Output/OutputCells.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellListEdit.h"
+#include "Notebook/EditingCommands.h"
 #include "Options/CellStyle.h"
 #include "Options/StyleOptionNumbers.h"
 
@@ -86,7 +87,7 @@ void MoveSelectionFromOldOutput(Cell& going, Cell& above)
     Notebook& notebook = going.notebook();
     Cell* const place = notebook.selection.anchorCell;
     if (place && &OutermostCell(*place) == &going && notebook.selection.type != NotebookSelection::Range)
-        SelectGap(notebook, above, NotebookSelection::BelowCell);
+        LeadCaretBelow(notebook, above);
 }
 
 void DeleteOldOutputCells(KernelTask& task)
