@@ -19,6 +19,8 @@
         (letters (variables-in (make-list-of equations))))
     (cond ((null named) (if (= (length letters) (length equations)) (reverse letters) (refuse-unnamed letters)))
           ((notevery 'is-unknown named) (refuse "unknown-wrong" (from-maxima (find-if-not 'is-unknown named))))
+          ((and letters (every (lambda (x) (freeof x (make-list-of equations))) named)) ; b = 0 says nothing of x
+           (refuse "unknown-absent" (from-maxima (car named))))
           (t named))))
 (defun is-unknown (x) (or (is-variable x) (is-unknown-function x)))
 ; x = 15 makes a statement about numbers of x^2 = 4, which says nothing of the x that somebody looks for.
@@ -159,7 +161,7 @@
 (defun solve-other (equation x)
   (need "to_poly_solve")
   (let* ((letters (remove x (variables-in equation)))
-         (found (or (from-solve equation x) (from-logarithms equation x) (from-poly-solve equation x)))
+         (found (from-formulas equation x))
          (solutions (and (listp found) (verified (list equation) (list x) (mapcar 'list (real-ones found letters))))))
     (cond ((and solutions letters) (with-periods-told solutions))
           (letters (refuse "unsolved"))
@@ -168,6 +170,29 @@
                      (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
                      (t (refuse "nosolution-real"))))))))
+
+; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
+(defun from-formulas (equation x)
+  (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
+    (flet ((solutions-of (e) (or (from-solve e x) (from-logarithms e x) (from-poly-solve e x))))
+      (cond ((has-low-powers equation x) (solutions-of equation))
+            ((has-low-powers scaled x)
+             (let ((found (solutions-of scaled)))
+               (if (listp found) (mapcar (lambda (value) (divided value (number-of unit))) found) found)))
+            (t (or (from-logarithms equation x) 'unsolved))))))
+(defun has-low-powers (e x)
+  (every (lambda (rate) (< (max (abs (numerator rate)) (denominator rate)) 40)) (rates-in e x)))
+(defun unit-of (rates)
+  (if rates (/ (apply 'gcd (mapcar 'numerator rates)) (apply 'lcm (mapcar 'denominator rates))) 1))
+; The numbers before the letter in exponents, and exponents such as 1.37.
+(defun rates-in (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((and (is-call e 'mexpt) (is-call (caddr e) 'rat)) (cons (fraction-from (caddr e)) (rates-in (cadr e) x)))
+        ((or (is-call e '%sinh '%cosh '%tanh) (and (is-call e 'mexpt) (involves (caddr e) x)))
+         (let ((exponent ($expand (car (last e)))))
+           (loop for term in (if (is-call exponent 'mplus) (cdr exponent) (list exponent)) unless (freeof x term)
+                 collect (fraction-from (or (and (is-call term 'mtimes) (find-if 'is-rational (cdr term))) 1)))))
+        (t (loop for part in (cdr e) append (rates-in part x)))))
 
 (defvar *needs-all* nil "Whether a solution more would change the answer.")
 (defun need-all-solutions () (when *needs-all* (refuse "unsure")))

@@ -244,6 +244,7 @@ constexpr MessageText messages[] = {
     {"singular", "This matrix has no inverse."},
     {"toolarge", "This number is too large for that."},
     {"unknown", "{1} is not known."},
+    {"unknown-absent", "{1} does not stand in this equation."},
     {"unknown-among", "Say for which letter of {1} this is, as in solve(a x = b, x)."},
     {"unknown-missing", "Say for which letter this is, as in solve(a x = b, x)."},
     {"unknown-wrong", "{1} is no letter that could be unknown."},
@@ -328,6 +329,25 @@ ExprRef evaluateArguments(ExprObject const* call, EvaluationData& data)
     return WithOpenLetters(call, data);
 }
 
+// Derivative[1] is a function that takes f.
+ExprRef derivativeOf(ExprObject const* call, EvaluationData&)
+{
+    const std::vector<ExprRef> orders = ArgumentsOf(call);
+    return MakeFunctionExpr(Symbol::Function,
+                            MakeFunctionExpr("Algebra`Derivative", MakeListExpr(std::span(orders)),
+                                             MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
+}
+
+// In f(x) = a x², a has the value that holds now.
+ExprRef derivativeWithValues(ExprObject const* call, EvaluationData&)
+{
+    const std::vector<ExprRef> orders = ArgumentsOf(call->part(1));
+    ExprRef function(call->part(2));
+    if (function->isCallOf(Symbol::Function, 1))
+        function = MakeFunctionExpr(Symbol::Function, Evaluate(function->part(1)));
+    return MakeFunctionExpr(MakeFunctionExpr("Derivative", std::span(orders)), std::move(function));
+}
+
 // f[x] and f'[x] of a function that nobody has defined. Longer names with a capital are misspelt ones.
 bool isUnknownFunction(ExprObject const* head)
 {
@@ -393,6 +413,8 @@ void RegisterAlgebraFunctions()
         if (!IsFunctionName(function.name))
             rows.push_back({function.name.data(), evaluateArguments, true});
     rows.push_back({"Algebra`Choose", choose});
+    rows.push_back({"Algebra`Derivative", derivativeWithValues, true});
+    rows.push_back({"Derivative", derivativeOf});
     RegisterFunctions(rows);
 }
 

@@ -250,17 +250,24 @@ void PlotOptions::showHeights(Extent const& heights)
         MakeListExpr(Symbol::All, MakeListExpr({std::min(heights.low, axis), std::max(heights.high, axis)})));
 }
 
-ExprRef PlotOptions::origin(int axis, Extent const& data) const
+std::optional<Extent> PlotOptions::givenRange(int axis) const
 {
-    if (scaleOf(axis) == Scale::Logarithmic)
-        return MakeRealExpr(data.low);
     ExprObject const* range = given("PlotRange");
     if (range && range->isListOf(2) && (range->part(1)->isList() || range->part(2)->isList()))
         range = range->part(axis);
     else if (axis == 1)
         range = nullptr;
-    if (range && range->isVector(2))
-        return MakeRealExpr(originIn({range->partReal(1), range->partReal(2)}, true));
+    return range && range->isVector(2) ? std::optional<Extent>({range->partReal(1), range->partReal(2)})
+                                       : std::nullopt;
+}
+
+ExprRef PlotOptions::origin(int axis, Extent const& data) const
+{
+    const std::optional<Extent> range = givenRange(axis);
+    if (scaleOf(axis) == Scale::Logarithmic)
+        return MakeRealExpr(range.value_or(data).low);
+    if (range)
+        return MakeRealExpr(originIn(*range, true));
     const double place = originIn(data, false);
     return place != 0 && data.length() == 0 ? ExprRef(Symbol::Automatic) : MakeRealExpr(place);
 }
@@ -281,8 +288,8 @@ void PlotOptions::showLogarithms(Extent const& places, Extent const& heights)
                                  ? placeOf(range.get(), 2)
                                  : MakeListExpr(placeOf(range->part(1), 1), placeOf(range->part(2), 2)));
     const auto ticksOf = [&](int axis, bool hasLabels) -> ExprRef {
-        Extent const& data = axis == 1 ? places : heights;
-        return isLogarithmic(axis) ? LogarithmicTicks(data.low, data.high, hasLabels) : Symbol::Automatic;
+        const Extent shown = givenRange(axis).value_or(axis == 1 ? places : heights);
+        return isLogarithmic(axis) ? LogarithmicTicks(shown.low, shown.high, hasLabels) : Symbol::Automatic;
     };
     const auto linesOf = [&](int axis) -> ExprRef {
         std::vector<ExprRef> places;

@@ -5,6 +5,7 @@
 #include "QuorKernel/PlotLegends.h"
 #include "QuorKernel/PlotScale.h"
 
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -70,7 +71,9 @@ private:
     Scale scaleOf(int axis) const { return axis == 1 ? scales.x : scales.y; }
     // What the call says in numbers, and an axis with ticks of its own.
     void showLogarithms(Extent const& places, Extent const& heights);
-    // Where the other axis crosses it: in what the option PlotRange says, or else in the data. Automatic
+    // What the option PlotRange says of the axis.
+    std::optional<Extent> givenRange(int axis) const;
+    // Where the other axis crosses it: in that range, or else in the data. Automatic
     // where these are at one place, such as a level line, which would hide in the axis.
     ExprRef origin(int axis, Extent const& data) const;
     static std::vector<ExprRef> directivesOf(ExprObject const* style);

@@ -144,9 +144,10 @@ std::string_view nameBefore(std::string_view source, std::size_t end)
     const std::size_t last = end == 0 ? source.npos : source.find_last_not_of(" '", end - 1);
     if (last == source.npos)
         return {};
-    const std::size_t start = startOfName(source, last + 1);
-    const std::string_view name = source.substr(start, last + 1 - start);
-    return !name.empty() && std::isdigit(static_cast<unsigned char>(name[0])) ? std::string_view() : name;
+    std::size_t start = startOfName(source, last + 1);
+    while (start <= last && std::isdigit(static_cast<unsigned char>(source[start])))
+        ++start; // 3sin(x)
+    return source.substr(start, last + 1 - start);
 }
 
 bool isCallableOperand(std::string_view name, std::span<ExprRef const> operands)

@@ -24,6 +24,7 @@ TEST(FormulaWords, BeginBehindABlankWithoutASign)
         // Blanks in brackets belong to what these hold.
         {"so f(x, y)", "f(x, y)"},
         {"so P(A = 1) = n", "P(A = 1) = n"},
+        {"the function fx) = x", "fx) = x"},
         // Brackets that nothing closes, and quotes, stand in the sentence.
         {"(see x", "x"},
         {"sei (a + b", "a + b"},

@@ -25,16 +25,21 @@ bool isSign(char16_t c)
     return isAmong(c, u"=<>~+-*/") || (info && info->type() == InfixToken);
 }
 
-// Blanks in its brackets belong to it.
+// Blanks in its brackets belong to it, where these begin in the line.
 std::size_t startOfWord(std::u16string_view line, std::size_t end)
 {
-    for (int depth = 0; end > 0; --end) {
+    std::size_t behindBlank = 0; // in brackets
+    int depth = 0;
+    for (; end > 0 && !isAmong(line[end - 1], u"\n\r"); --end) {
         const char16_t c = line[end - 1];
-        if (isAmong(c, u"\n\r") || (depth <= 0 && (c == u' ' || isQuote(c))))
-            break;
+        const bool isBetweenWords = c == u' ' || isQuote(c);
+        if (isBetweenWords && depth <= 0)
+            return end;
+        if (isBetweenWords && behindBlank == 0)
+            behindBlank = end;
         depth += int(isAmong(c, Closings)) - int(isAmong(c, Openings));
     }
-    return end;
+    return depth > 0 && behindBlank > 0 ? behindBlank : end;
 }
 
 bool closesNothing(std::u16string_view text)
