@@ -900,8 +900,10 @@ void Parser::buildPattern(int first, LexicalClass const* info)
 // The same character opens and closes.
 void Parser::delimit(BoxSlot&& box, LexicalClass const* info)
 {
-    const bool isBehindOperand = StandSideBySide(topInfo->type(), OperandToken) || isBehindNamedSign();
-    if (!isBehindOperand || !isOpen(info)) {
+    const bool mayClose = isOpen(info);
+    const bool isBehindOperand =
+        StandSideBySide(topInfo->type(), OperandToken) || (mayClose && isBehindNamedSign());
+    if (!isBehindOperand || !mayClose) {
         if (isBehindOperand)
             connectOperands();
         push(std::move(box), info);
