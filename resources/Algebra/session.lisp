@@ -144,8 +144,14 @@
 ; are looked for afterwards. What maxima loads of its own asks for other files, in many ways, and stands among them meanwhile.
 (defvar *folder* (namestring (truename "./")))
 (defun stand-in (folder) #+gcl (si::chdir folder) (setq *default-pathname-defaults* (pathname folder) *folder* folder))
+; Files of code may evaluate something while they are read. Those of data are read in the same way, and may not.
+(defvar *loads-code* nil)
+(let ((evaluate (get-dispatch-macro-character #\# #\.)))
+  (set-dispatch-macro-character #\# #\.
+    (lambda (stream character number)
+      (if *loads-code* (funcall evaluate stream character number) (merror "Data can't hold code.")))))
 (defmacro among-packages (&body body)
-  `(let ((before *folder*))
+  `(let ((before *folder*) (*loads-code* t))
      (stand-in (concatenate 'string *maxima-sharedir* "/"))
      (unwind-protect (progn ,@body) (stand-in before))))
 (defun is-package (file) (eql (search *maxima-sharedir* file) 0))
@@ -154,7 +160,7 @@
     (or (and (not (find #\. (string name))) (among-packages (funcall search name paths))) (funcall search name paths)))
   (defun $load (name)
     (let ((file ($file_search1 name '((mlist) $file_search_maxima $file_search_lisp))))
-      (if (is-package file) (among-packages (funcall load file)) (funcall load file)))))
+      (if (is-package file) (among-packages (funcall load file)) (let ((*loads-code* t)) (funcall load file))))))
 ; So are functions that nobody has loaded, as eigenvalues, and examples.
 (dolist (name '(load-function $aload_mac))
   (let ((load (symbol-function name)))

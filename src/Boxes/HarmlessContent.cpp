@@ -232,6 +232,7 @@ bool isRawDataHarmless(ExprObject const& text)
 
 bool IsHarmlessOption(std::string_view name, ExprObject const& value)
 {
+    name.remove_prefix(name.rfind('`') + 1); // an option means the same in any context
     return givesWordsPower(name) ? isOff(value)
                                  : IsHarmless(value) && !(isWrittenLater(name) && HoldsCalls(value));
 }
