@@ -511,7 +511,8 @@ void GoBackIntoFormula(Cell& text)
     if (!characters || !place.isCaret())
         return;
     const std::u16string_view before = characters->text(0, place.end);
-    const std::size_t object = before.rfind(ObjectCharacter);
+    constexpr char16_t ends[] = {ObjectCharacter, u' ', 0}; // no blank stands among the marks
+    const std::size_t object = before.find_last_of(ends);
     Cell* const formula = object == before.npos ? nullptr : formulaAt(*characters, int(object));
     const std::u16string marks(before.substr(object + 1));
     if (!formula || formula->inlinePlacement->marksBehind != marks)
