@@ -22,6 +22,7 @@
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/NoLoopScope.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/Notebook.h"
@@ -511,8 +512,10 @@ void GoBackIntoFormula(Cell& text)
     if (!characters || !place.isCaret())
         return;
     const std::u16string_view before = characters->text(0, place.end);
-    constexpr char16_t ends[] = {ObjectCharacter, u' ', 0}; // no blank stands among the marks
-    const std::size_t object = before.find_last_of(ends);
+    std::size_t behind = before.size(); // no letter stands among the marks
+    while (behind > 0 && before[behind - 1] != ObjectCharacter && !IsASCIILetter(before[behind - 1]))
+        --behind;
+    const std::size_t object = behind - 1;
     Cell* const formula = object == before.npos ? nullptr : formulaAt(*characters, int(object));
     const std::u16string marks(before.substr(object + 1));
     if (!formula || formula->inlinePlacement->marksBehind != marks)
