@@ -7,6 +7,7 @@
 #include "Boxes/Writing/BoxText.h"
 #include "Cells/CellOperations.h"
 #include "Drawing/Fonts/FontMapping.h"
+#include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalClass.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Text/CharacterEscapes.h"
@@ -238,11 +239,7 @@ private:
     // The square of f(3) is that of the call, whose name stands there already.
     void putInBrackets(std::u16string part)
     {
-        std::size_t name = text.size();
-        while (name > 0 && isWordCharacter(text[name - 1]))
-            --name;
-        while (name < text.size() && isDigit(text[name]))
-            ++name;
+        const std::size_t name = std::size_t(TrailingSymbolStart(text));
         if (!part.starts_with(u'(') || name == text.size() || !isFunction(text.substr(name)))
             return put(inBrackets(std::move(part)));
         text = text.substr(0, name) + inBrackets(text.substr(name) + part);
