@@ -4,13 +4,14 @@
 
 #include "Expressions/ExprObject.h"
 
+#include <string>
 #include <string_view>
 
 // Constants, known keywords, colours and lengths, lists and rules of these, and boxes and cells with such
 // options: who evaluates or shows that gets it back as it is written. All else is code.
 bool IsHarmless(ExprObject const& content);
 bool IsHarmlessOption(std::string_view name, ExprObject const& value);
-// Words that may call something where they become input.
-bool HoldsCalls(ExprObject const& content);
-// The same in boxes that need not show all they hold. People copy the words around these.
-bool HidesCalls(ExprObject const& content);
+// Whether it is, and its reader sees all that it could call: who copies the words around it takes no more.
+bool IsPlainToSee(ExprObject const& content);
+// Words without stretches in which nothing shows for half a page.
+std::u16string WithoutGaps(std::u16string_view text);

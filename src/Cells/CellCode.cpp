@@ -93,7 +93,7 @@ bool ContentHoldsCode(Cell& cell)
 bool IsContentPlainToSee(Cell& cell)
 {
     const ExprRef content = contentOf(cell);
-    return content && IsHarmless(*content) && !HidesCalls(*content);
+    return content && IsPlainToSee(*content);
 }
 
 bool HoldsCode(Cell& cell)

@@ -80,26 +80,31 @@ TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
         EXPECT_FALSE(IsHarmless(*parsed(text))) << text;
 }
 
-TEST(HarmlessContent, HidesNoCallsWhereAllOfThemShow)
+TEST(HarmlessContent, IsPlainToSeeWhereAllThatItCallsShows)
 {
     constexpr std::pair<std::string_view, bool> cases[] = {
-        {R"(BoxData[RowBox[{"Run", "[", FractionBox["1", "2"], "]"}]])", false},
-        {R"(BoxData[StyleBox[RowBox[{"a", "+", "2.5"}], FontSize -> 0.01]])", false},
-        {R"(BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}], InsetBox["x", {9, 9}]}]])", false},
-        {R"~(BoxData[GraphicsBox[{}, AxesLabel -> {FormBox["\"v (m/s)\"", TraditionalForm]}]])~", false},
-        {R"~(BoxData[GraphicsBox[InsetBox[Cell["v (m/s)", "Text"], {9, 9}]]])~", false},
+        {R"(BoxData[RowBox[{"Run", "[", FractionBox["1", "2"], "]"}]])", true},
+        {R"(BoxData[StyleBox[RowBox[{"a", "+", "2.5"}], FontSize -> 0.01]])", true},
+        {R"(BoxData[GraphicsBox[{LineBox[{{0, 0}, {1, 1}}], InsetBox["x", {9, 9}]}]])", true},
+        {R"~(BoxData[GraphicsBox[{}, AxesLabel -> {FormBox["\"v (m/s)\"", TraditionalForm]}]])~", true},
+        {R"~(BoxData[GraphicsBox[InsetBox[Cell["v (m/s)", "Text"], {9, 9}]]])~", true},
         {R"(BoxData[Graphics3DBox[SphereBox[{0, 0, 0}], ImageCache -> GraphicsData["Bitmap", "f[x]="]]])",
-         false},
-        {R"(TextData[{"a ", ButtonBox["link", ButtonData -> {URL["https://a.org/?b=[c]"], None}]}])", false},
-        {R"(BoxData[StyleBox[RowBox[{"Run", "[", "1", "]"}], FontSize -> 0.01]])", true},
+         true},
+        {R"(TextData[{"a ", ButtonBox["link", ButtonData -> {URL["https://a.org/?b=[c]"], None}]}])", true},
+        {R"(BoxData[StyleBox[RowBox[{"Run", "[", "1", "]"}], FontSize -> 0.01]])", false},
         {R"(BoxData[GridBox[{{"2", RowBox[{"Run", "[", "1", "]"}]}}]])", true},
-        {R"(BoxData[GraphicsBox[InsetBox[RowBox[{"a", ":", "5"}], {9, 9}]]])", true},
-        {R"(BoxData[PaneBox["f@x"]])", true},
-        {R"(BoxData[PaneBox["f\[InvisibleApplication]x"]])", true},
-        {R"~("2\!\(\*FractionBox[\"1\", \"2\"]\)")~", false},
-        {R"~("2\!\(\*StyleBox[\"+Run[1]\", FontSize -> 1]\)")~", true},
-        {R"~(BoxData["\"\!\(\*StyleBox[\\\"n\\\", \\\"TI\\\"]\) of a usage\""])~", false},
+        {R"(BoxData[GridBox[{{"2", RowBox[{"Run", "[", "1", "]"}]}}, GridBoxItemSize -> 0.01]])", false},
+        {R"~(BoxData[RowBox[{"f", "(", StyleBox["x!", FontWeight -> "Bold"], ")"}]])~", true},
+        {R"(BoxData[StyleBox["Run[1]", "Tiny"]])", false},
+        {R"(BoxData[RowBox[{"Run[1]", GraphicsBox[{}, ImageSize -> 5000]}]])", false},
+        {R"(BoxData[FormBox["Run[1]", StandardForm, BaseStyle -> {FontSize -> 0.01}]])", false},
+        {R"(BoxData[GraphicsBox[InsetBox[RowBox[{"a", ":", "5"}], {9, 9}]]])", false},
+        {R"(BoxData[PaneBox["f@x"]])", false},
+        {R"(BoxData[PaneBox["f\[InvisibleApplication]x"]])", false},
+        {R"~("2\!\(\*FractionBox[\"1\", \"2\"]\)")~", true},
+        {R"~("2\!\(\*StyleBox[\"+Run[1]\", FontSize -> 1]\)")~", false},
+        {R"~(BoxData["\"\!\(\*StyleBox[\\\"n\\\", \\\"TI\\\"]\) of a usage\""])~", true},
     };
-    for (auto const& [boxes, hides] : cases)
-        EXPECT_EQ(HidesCalls(*parsed(boxes)), hides) << boxes;
+    for (auto const& [boxes, isPlain] : cases)
+        EXPECT_EQ(IsPlainToSee(*parsed(boxes)), isPlain) << boxes;
 }

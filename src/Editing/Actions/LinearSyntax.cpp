@@ -1,5 +1,5 @@
-// Linear syntax that stands in the formula as text becomes the boxes that it spells, but for such as act: the
-// words may come from anywhere.
+// Linear syntax that stands in the formula as text becomes the boxes that it spells, but for such as act or
+// hide what they hold: the words may come from anywhere.
 #include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxWalks.h"
 #include "Boxes/HarmlessContent.h"
@@ -24,7 +24,7 @@ BoxSlot boxesSpelledIn(Box const& text)
     BoxSlot boxes = CreateBoxFromLinearSyntax(String(GetTextStreamText(stream.get())), text.inheritedStyle);
     const bool isStillText = FlattenTree(boxes.get()).find(FragmentMark) != std::u16string::npos;
     const ExprRef written = isStillText ? nullptr : ExpressionFromBox(*boxes);
-    return written && IsHarmless(*written) ? std::move(boxes) : nullptr;
+    return written && IsPlainToSee(*written) ? std::move(boxes) : nullptr;
 }
 
 }

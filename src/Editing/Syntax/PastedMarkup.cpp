@@ -67,8 +67,8 @@ BoxSlot convert(char const* function, std::u16string_view text)
 {
     const ExprRef content = MakeStringExprFromUnicode(text);
     ExprRef boxes = askKernel(MakeFunctionExpr(function, content), *content);
-    // Words of markup may spell some that act.
-    if (boxes && !IsHarmless(*boxes))
+    // Words of markup may spell some that act, or hide what they hold.
+    if (boxes && !IsPlainToSee(*boxes))
         boxes = nullptr;
     const bool hasKernel = GetEvaluationServices().kernelNumberAt(EvaluationContext(Place::current())) != 0;
     if (!boxes && hasKernel)

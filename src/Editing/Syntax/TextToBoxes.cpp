@@ -369,7 +369,7 @@ bool holdsCode(Box const& boxes, std::u16string_view text)
     if (std::ranges::none_of(text, isOperator))
         return false;
     const ExprRef written = ExpressionFromBox(boxes);
-    return !written || !IsHarmless(*written) || HidesCalls(*written);
+    return !written || !IsPlainToSee(*written);
 }
 
 // All that people see. In strings linear syntax is read in any case, so that it has to go.

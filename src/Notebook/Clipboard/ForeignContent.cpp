@@ -2,13 +2,13 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxSearch.h"
+#include "Boxes/HarmlessContent.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Cells/Typeset/TypesetContent.h"
-#include "Drawing/Fonts/FontMetrics.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Text/CharacterEscapes.h"
@@ -45,28 +45,6 @@ std::u16string charactersOf(Cell& cell)
     return isSpelled && !cell.isOn(StyleOption::Evaluatable) ? TextOfCell(cell, TextUse::Reading) : text;
 }
 
-// Nobody looks for more behind half a page where nothing shows.
-std::u16string withoutGaps(std::u16string_view text, Font* font)
-{
-    constexpr std::size_t longest = 200, line = 20;
-    std::u16string kept;
-    std::size_t gap = 0, endOfWords = 0;
-    for (const char16_t character : text) {
-        const bool isSurrogate = character >= 0xD800 && character < 0xE000;
-        if (isSurrogate || !GetCharacterBounds(font, character).isEmpty()) {
-            if (gap > longest)
-                kept.replace(endOfWords, kept.npos, u"\n");
-            gap = 0;
-            kept += character;
-            endOfWords = kept.size();
-        } else {
-            gap += character == u'\n' ? line : 1;
-            kept += character;
-        }
-    }
-    return kept;
-}
-
 bool holdsGraphic(Cell& cell)
 {
     const CellScope scope(cell);
@@ -93,8 +71,7 @@ void DropOptions(Cell& cell)
 void BecomeCharacters(Cell& cell)
 {
     const bool isFormula = cell.type == CellType::Typeset;
-    std::u16string text =
-        withoutSpelledBoxes(WithSpelledOperators(withoutGaps(charactersOf(cell), cell.style()->font)));
+    std::u16string text = withoutSpelledBoxes(WithSpelledOperators(WithoutGaps(charactersOf(cell))));
     const auto become = [&] {
         BecomePlainText(cell, text);
         if (!isFormula)
@@ -173,5 +150,7 @@ void KeepWhatShows(Clipboard& spelled)
 
 void LeaveCodeOut(Clipboard& offered)
 {
-    becomeCharactersUnless(offered, [](Cell& cell) { return !HoldsCode(cell); });
+    becomeCharactersUnless(offered, [](Cell& cell) {
+        return !HoldsCode(cell) && (!cell.isOn(StyleOption::Evaluatable) || IsContentPlainToSee(cell));
+    });
 }

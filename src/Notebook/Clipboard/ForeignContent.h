@@ -15,7 +15,8 @@ void BecomeCharacters(Cell& cell);
 
 // The same for a text that spells cells, but formulas stay where all that they call shows.
 void KeepWhatShows(Clipboard& spelled);
-// The same for cells that another program of the user offers, but only where they hold code.
+// The same for cells that another program of the user offers, but only where they hold code, or inputs hide
+// some.
 void LeaveCodeOut(Clipboard& offered);
 // Those of others could hide the cell, cover its neighbours, or have it evaluated when its notebook opens.
 // The name of its kernel stays, which says in which language it is written.
