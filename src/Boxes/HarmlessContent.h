@@ -4,14 +4,11 @@
 
 #include "Expressions/ExprObject.h"
 
-#include <string>
 #include <string_view>
 
 // Constants, known keywords, colours and lengths, lists and rules of these, and boxes and cells with such
 // options: who evaluates or shows that gets it back as it is written. All else is code.
 bool IsHarmless(ExprObject const& content);
 bool IsHarmlessOption(std::string_view name, ExprObject const& value);
-// Whether it is, and its reader sees all that it could call: who copies the words around it takes no more.
+// Whether it is, and shows all that it could call: who copies the words around that takes no more.
 bool IsPlainToSee(ExprObject const& content);
-// Words without stretches in which nothing shows for half a page.
-std::u16string WithoutGaps(std::u16string_view text);

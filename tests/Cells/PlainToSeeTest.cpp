@@ -90,12 +90,9 @@ private:
     }
     std::string option()
     {
-        constexpr char const* options[] = {", FontSize -> 0.01",
-                                           ", FontColor -> GrayLevel[1]",
-                                           ", ShowContents -> False",
-                                           ", BaseStyle -> {FontSize -> 0.01}",
-                                           ", ImageSize -> {1, 1}",
-                                           ", FontWeight -> \"Bold\"",
+        constexpr char const* options[] = {", FontSize -> 0.01",       ", FontColor -> GrayLevel[1]",
+                                           ", ShowContents -> False",  ", BaseStyle -> {FontSize -> 0.01}",
+                                           ", ImageSize -> {1, 1}",    ", FontWeight -> \"Bold\"",
                                            ", FontSlant -> \"Italic\""};
         const std::size_t choice = random() % (2 * std::size(options));
         return choice < std::size(options) ? options[choice] : "";
@@ -122,7 +119,8 @@ TEST(PlainToSee, IsWhatShowsInAWindow)
             continue;
         ++taken;
         constexpr int fewest = 20; // pixels of six small letters
-        EXPECT_GE(differences(*windowWith(call), *windowWith(other)), fewest) << "seed " << seed << ": " << call.substr(0,500);
+        EXPECT_GE(differences(*windowWith(call), *windowWith(other)), fewest)
+            << "seed " << seed << ": " << call.substr(0, 500);
     }
     EXPECT_GT(taken, 50);
 }

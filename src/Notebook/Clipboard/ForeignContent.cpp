@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxSearch.h"
-#include "Boxes/HarmlessContent.h"
+#include "Boxes/PlainSight.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"

@@ -1,6 +1,6 @@
 #include "Notebook/Clipboard/OutsideContent.h"
 
-#include "Boxes/HarmlessContent.h"
+#include "Boxes/PlainSight.h"
 #include "Cells/CellOperations.h"
 #include "Cells/InsertionSettings.h"
 #include "Cells/Pictures/EPSCell.h"
