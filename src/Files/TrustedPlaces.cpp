@@ -78,7 +78,8 @@ bool isInTrustedPlace(std::string const& path)
 {
     std::error_code error;
     const std::filesystem::path real = std::filesystem::weakly_canonical(path, error);
-    return !IsInWebCache(path) && !error && isBelowTrustedFolder(path) && isBelowTrustedFolder(real);
+    const std::filesystem::path written = std::filesystem::path(path).lexically_normal(); // without ..
+    return !IsInWebCache(path) && !error && isBelowTrustedFolder(written) && isBelowTrustedFolder(real);
 }
 
 }

@@ -432,6 +432,7 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
         EXPECT_FALSE(IsInTrustedPlace(home + handedOver + "/a.nb")) << handedOver;
     }
     EXPECT_TRUE(IsInTrustedPlace(home + "/a.nb"));
+    EXPECT_TRUE(IsInTrustedPlace(home + "/.mail/../a.nb"));
 
     std::filesystem::create_directories(downloads + "/unpacked");
     std::ofstream(downloads + "/unpacked/a.nb") << "Notebook[{}]";
