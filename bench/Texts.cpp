@@ -5,7 +5,7 @@
 
 #include "Foundation/ByteArray.h"
 #include "Foundation/Streams/TextStream.h"
-#include "Foundation/Text/NumberText.h"
+#include "Foundation/Text/ParseNumbers.h"
 
 #include <algorithm>
 #include <charconv>

@@ -42,7 +42,7 @@ bool BoxesEqual(Box const* a, Box const* b, BoxComparison how)
     return b->isWrapper() ? b->equal(*a, how) : a->equal(*b, how);
 }
 
-bool BoxIsSingleOperatorChar(Box const* box)
+bool BoxIsSingleOperatorCharacter(Box const* box)
 {
     if (!box || box->characterCount != 1)
         return false;

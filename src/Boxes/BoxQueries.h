@@ -8,7 +8,7 @@ bool IsFreelySelectable(CellStyle const* style);
 
 bool BoxesEqual(Box const* a, Box const* b, BoxComparison how = {});
 // A lone operator or bracket.
-bool BoxIsSingleOperatorChar(Box const* box);
+bool BoxIsSingleOperatorCharacter(Box const* box);
 // Something other than line breaks and space.
 bool BoxHasSignificantToken(Box const* box);
 // The empty operand U+F3AE, which stands wherever a box is required and none exists.

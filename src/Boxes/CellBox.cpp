@@ -251,9 +251,9 @@ bool CellBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) 
         return false;
     }
     if (info.isPlainText())
-        WriteEscapedChar(stream, RawInterpret);
+        WriteEscapedCharacter(stream, RawInterpret);
     const LinearGroup group(stream, info, info.isPlainText() || info.precedence > RawBoxLexInfo->precedence);
-    WriteEscapedChar(stream, RawBox);
+    WriteEscapedCharacter(stream, RawBox);
     content->writeToStream(stream);
     return false;
 }

@@ -357,7 +357,7 @@ void Split::layOut(BoxSlot& slot, int left, FixCoord width)
         return;
     FormatPass format(update);
     format.setFormatWidth(width);
-    format.handed.code.inSyntaxError = BoxIsSingleOperatorChar(slot.get());
+    format.handed.code.inSyntaxError = BoxIsSingleOperatorCharacter(slot.get());
     Selection* const selection = update ? update->selection : nullptr;
     const int offset = update ? update->segmentStart - left : 0;
     if (selection)

@@ -1,7 +1,7 @@
 #include "Foundation/VersionInformation.h"
 
 #include "Foundation/ProgramState.h"
-#include "Foundation/Text/NumberText.h"
+#include "Foundation/Text/ParseNumbers.h"
 
 #include <algorithm>
 #include <cstdio>

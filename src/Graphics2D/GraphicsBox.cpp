@@ -2,7 +2,7 @@
 
 #include "Boxes/BoxQueries.h"
 #include "Controls/TickSpacing.h"
-#include "Graphics/Decorations/Ticks.h"
+#include "Graphics/Decorations/AxisTicks.h"
 #include "Graphics/Editing/ElementAt.h"
 #include "Graphics/GraphicDecoration.h"
 #include "Options/CellStyle.h"

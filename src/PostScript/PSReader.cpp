@@ -1,7 +1,7 @@
 #include "PostScript/PSReader.h"
 
 #include "Foundation/Text/CharacterClasses.h"
-#include "Foundation/Text/NumberText.h"
+#include "Foundation/Text/ParseNumbers.h"
 
 #include <algorithm>
 #include <array>

@@ -4,7 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Text/CharacterClasses.h"
-#include "Foundation/Text/NumberText.h"
+#include "Foundation/Text/ParseNumbers.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"

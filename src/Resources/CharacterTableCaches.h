@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Resources/CharacterDescriptions.h"
-#include "Resources/FontMapping.h"
+#include "Resources/UnicodeFontMapping.h"
 
 #include <optional>
 

@@ -2,7 +2,7 @@
 // the caches of the last run, or from the text resources.
 #pragma once
 
-#include "Resources/FontMapping.h"
+#include "Resources/UnicodeFontMapping.h"
 
 // The layer that owns the fonts.
 class FontMappingReceiver

@@ -1,6 +1,6 @@
 #include "Resources/CharacterDescriptions.h"
 #include "Resources/CharacterSyntax.h"
-#include "Resources/FontMapping.h"
+#include "Resources/UnicodeFontMapping.h"
 
 #include "Foundation/Text/CharacterTable.h"
 #include "Support/Fixtures.h"

@@ -365,7 +365,7 @@ bool TextBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) 
     if (isQuoted) {
         WriteUnicodeToTextStream(stream, text);
     } else {
-        WriteEscapedChar(stream, RawBox);
+        WriteEscapedCharacter(stream, RawBox);
         WriteQuotedUnicodeToTextStream(stream, text);
     }
     return false;

@@ -127,12 +127,12 @@ bool FormBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) 
     if (isTyped) {
         inside.mode = BoxTextMode::LinearSyntax;
         inside.precedence = NeedsGroup;
-        WriteEscapedChar(stream, RawInterpret);
+        WriteEscapedCharacter(stream, RawInterpret);
     }
     const bool isGroup = NeedsPrecedenceParentheses(*this, inside);
     const LinearGroup group(stream, inside, isGroup);
     WriteStringToTextStream(stream, name);
-    WriteEscapedChar(stream, RawForm);
+    WriteEscapedCharacter(stream, RawForm);
     inside.precedence = std::int16_t(BoxTypePrecedence(typeNumber()));
     inside.isArgument = false;
     inside.followsOperand = false;

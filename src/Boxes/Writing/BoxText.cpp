@@ -50,7 +50,7 @@ bool isOperandToken(Box const* box)
 
 }
 
-void WriteEscapedChar(TextStream* stream, Unicode mark)
+void WriteEscapedCharacter(TextStream* stream, Unicode mark)
 {
     const int strings = GetTextStreamStringDepth(stream);
     if (strings > 1) {
@@ -64,7 +64,7 @@ LinearGroup::LinearGroup(TextStream* stream, BoxTextWriting const& info, bool ha
     : stream(stream), hasMarks(hasMarks), unlimitedWidth(info.unlimitedWidth)
 {
     if (hasMarks)
-        WriteEscapedChar(stream, RawOpen);
+        WriteEscapedCharacter(stream, RawOpen);
     else
         modeBefore = suspendBreaks(stream, unlimitedWidth);
     ChangeTextStreamIndentLevel(stream, 1);
@@ -74,7 +74,7 @@ LinearGroup::~LinearGroup()
 {
     ChangeTextStreamIndentLevel(stream, -1);
     if (hasMarks)
-        WriteEscapedChar(stream, RawClose);
+        WriteEscapedCharacter(stream, RawClose);
     else
         resumeBreaks(stream, unlimitedWidth, modeBefore);
 }

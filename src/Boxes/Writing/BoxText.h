@@ -13,7 +13,7 @@
 constexpr std::int16_t NeedsGroup = 1000;
 
 // A mark of linear syntax. In a string within a string it has as many backslashes as a line end has there.
-void WriteEscapedChar(TextStream* stream, Unicode mark);
+void WriteEscapedCharacter(TextStream* stream, Unicode mark);
 
 // Around the text of a box in linear syntax, while this lives: \( and \) where they are needed, else no line
 // breaks.

@@ -53,7 +53,7 @@ void writeInLinearSyntax(Box const& box, TextStream* stream, BoxTextWriting cons
         return;
     }
     const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
-    WriteEscapedChar(stream, RawBox);
+    WriteEscapedCharacter(stream, RawBox);
     writeExpression(box, stream, inner, info);
 }
 
@@ -65,10 +65,10 @@ void writeFragment(Box const& box, TextStream* stream, BoxTextWriting const& inf
     const bool hasParentheses = NeedsRowParentheses(info);
     if (hasParentheses)
         WriteMarkToTextStream(stream, "(");
-    WriteEscapedChar(stream, RawInterpret);
+    WriteEscapedCharacter(stream, RawInterpret);
     {
         const LinearGroup group(stream, info, true);
-        WriteEscapedChar(stream, RawBox);
+        WriteEscapedCharacter(stream, RawBox);
         writeExpression(box, stream, inner, info);
     }
     if (hasParentheses)
@@ -123,7 +123,7 @@ Box const* fragmentContent(Box const* box, char const*& form)
 void writeWholeFragment(Box const& box, char const* form, TextStream* stream, BoxTextWriting info)
 {
     if (info.mode != BoxTextMode::GroupedLinearSyntax)
-        WriteEscapedChar(stream, RawInterpret);
+        WriteEscapedCharacter(stream, RawInterpret);
     const LinearGroup group(stream, info, true);
     const bool hasForm = form != "StandardForm"sv;
     const ExprRef name = FormNameExpression(form);
@@ -133,12 +133,12 @@ void writeWholeFragment(Box const& box, char const* form, TextStream* stream, Bo
     if (isExpression) {
         info = expressionInfo(info);
         info.keepsStructure = true;
-        WriteEscapedChar(stream, RawBox);
+        WriteEscapedCharacter(stream, RawBox);
         if (hasForm)
             WriteMarkToTextStream(stream, "FormBox[");
     } else if (hasForm) {
         WriteStringToTextStream(stream, form);
-        WriteEscapedChar(stream, RawForm);
+        WriteEscapedCharacter(stream, RawForm);
         info.precedence = std::int16_t(BoxTypePrecedence(BoxTypeNumber::FormBox));
     }
     box.writeToTextStream(stream, info);
@@ -198,7 +198,7 @@ void WriteKeptExpression(ExprObject const* expression, TextStream* stream, BoxTe
         return;
     }
     const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
-    WriteEscapedChar(stream, RawBox);
+    WriteEscapedCharacter(stream, RawBox);
     WriteExprToTextStream(expression, stream, 0);
 }
 

@@ -166,7 +166,7 @@ bool RowTextWriter::write()
     if (hasParentheses)
         WriteMarkToTextStream(stream, "(");
     if (isFragment) {
-        WriteEscapedChar(stream, RawInterpret);
+        WriteEscapedCharacter(stream, RawInterpret);
         info.mode = BoxTextMode::LinearSyntax;
         info.precedence = NeedsGroup;
     }

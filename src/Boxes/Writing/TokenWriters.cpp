@@ -81,7 +81,7 @@ void writeUnreadGroup(std::u16string_view group, TextStream* stream)
         } else if (first == RawBlank) {
             WriteMarkToTextStream(stream, " ");
         } else if (IsLinearSyntaxCharacter(first)) {
-            WriteEscapedChar(stream, first);
+            WriteEscapedCharacter(stream, first);
         } else {
             length = std::size_t(std::ranges::find_if(group, endsText) - group.begin());
             WriteUnicodeToTextStream(stream, inLinearSyntax(group.substr(0, length)));
@@ -116,7 +116,7 @@ bool writeInLinearSyntax(std::u16string_view characters, LexicalClass const* lex
     }
     if (needsQuotes(characters, lexicalClass)) {
         const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
-        WriteEscapedChar(stream, RawBox);
+        WriteEscapedCharacter(stream, RawBox);
         WriteQuotedUnicodeToTextStream(stream, characters);
         return false;
     }

@@ -1,6 +1,6 @@
 #include "Expressions/Text/JoinedLines.h"
 
-#include "Expressions/Text/TextCharacters.h"
+#include "Expressions/Text/ExpressionCharacters.h"
 #include "Expressions/Text/TextDecoding.h"
 
 #include <algorithm>

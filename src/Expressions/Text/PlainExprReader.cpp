@@ -2,7 +2,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Expressions/Objects/ExprTable.h"
-#include "Expressions/Text/TextCharacters.h"
+#include "Expressions/Text/ExpressionCharacters.h"
 #include "Expressions/Text/TextDecoding.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "Expressions/Text/TextDecoding.h"
 
-#include "Expressions/Text/TextCharacters.h"
+#include "Expressions/Text/ExpressionCharacters.h"
 #include "Foundation/Text/UTF8.h"
 #include "Synaptor/LinkText.h"
 

@@ -5,8 +5,8 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LexicalClass.h"
 #include "Expressions/ParseExpr.h"
+#include "Expressions/Text/ExpressionCharacters.h"
 #include "Expressions/Text/PlainExprReader.h"
-#include "Expressions/Text/TextCharacters.h"
 #include "Expressions/Text/TokenOutput.h"
 
 #include <algorithm>

@@ -6,7 +6,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/NotebookText.h"
-#include "Files/Packages/TextFormulas.h"
+#include "Files/Packages/FormulasInCode.h"
 #include "Files/ReadNotebook.h"
 #include "Files/TextEncodings.h"
 #include "Files/TrustedPlaces.h"

@@ -2,7 +2,7 @@
 
 #include "Drawing/Fonts/CharacterEncodings.h"
 #include "Files/NotebookText.h"
-#include "Files/Packages/TextFormulas.h"
+#include "Files/Packages/FormulasInCode.h"
 #include "Files/TextEncodings.h"
 #include "Foundation/InternedStrings.h"
 #include "Foundation/Text/CharacterEscapes.h"

@@ -2,7 +2,7 @@
 // expressions.
 #pragma once
 
-#include "Graphics/Decorations/Ticks.h"
+#include "Graphics/Decorations/AxisTicks.h"
 
 class GraphicRoot;
 

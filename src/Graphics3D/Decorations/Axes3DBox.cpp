@@ -4,9 +4,9 @@
 #include "Boxes/BoxWalks.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Graphics/Decorations/AxisTicks.h"
 #include "Graphics/Decorations/Pieces.h"
 #include "Graphics/Decorations/ResolvedOptions.h"
-#include "Graphics/Decorations/Ticks.h"
 #include "Graphics3D/Graphics3DBox.h"
 #include "Graphics3D/Primitives/Text3DBox.h"
 

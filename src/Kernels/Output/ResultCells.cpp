@@ -7,7 +7,7 @@
 #include "Foundation/Errors/MessageServices.h"
 #include "Foundation/String.h"
 #include "Foundation/Text/CharacterEscapes.h"
-#include "Kernels/Output/BoxForms.h"
+#include "Kernels/Output/AddedBoxForms.h"
 #include "Kernels/Output/InPlaceResults.h"
 #include "Kernels/Output/OutputCells.h"
 #include "Kernels/Output/OutputLabels.h"

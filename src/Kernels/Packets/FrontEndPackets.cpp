@@ -9,7 +9,7 @@
 #include "Foundation/TextResourceNames.h"
 #include "Foundation/VersionInformation.h"
 #include "Kernels/Dynamic/AutoUpdates.h"
-#include "Kernels/Output/BoxForms.h"
+#include "Kernels/Output/AddedBoxForms.h"
 #include "Kernels/Packets/EvaluatorPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Kernels/Queue/EvaluationQueue.h"

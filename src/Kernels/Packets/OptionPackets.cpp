@@ -310,7 +310,7 @@ void setInScope(Notebook& notebook, OptionScope scope, ExprObject const& rule, b
     if (!name->isSymbolOrString())
         return;
     if (WithoutFrontEndContext(name->text()) == "NotebookSelection" && rule.isRule() && !removes) {
-        SetSelectionFromSpec(notebook, *rule.part(2));
+        SetSelectionFrom(notebook, *rule.part(2));
         return;
     }
     const CommandOrOption option = OptionNumberFromName(name->text());

@@ -9,7 +9,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Files/WriteCell.h"
-#include "Kernels/Dynamic/Actions.h"
+#include "Kernels/Dynamic/RunAction.h"
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Animation/CellAnimation.h"

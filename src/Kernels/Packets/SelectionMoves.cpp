@@ -285,7 +285,7 @@ bool selectByPath(Notebook& notebook, ExprObject const& list)
 
 }
 
-bool SetSelectionFromSpec(Notebook& notebook, ExprObject const& specification)
+bool SetSelectionFrom(Notebook& notebook, ExprObject const& specification)
 {
     if (specification.isList())
         return selectByPath(notebook, specification);

@@ -10,4 +10,4 @@ void MoveSelection(Notebook& notebook, PacketOrigin const& origin, MoveDirection
 
 // The value of NotebookSelection: All, None, or {"AddToSelection", {2, -1}} with the place of a cell in each
 // group around it; "ExtendSelection" takes what stands in between too. False for what means nothing here.
-bool SetSelectionFromSpec(Notebook& notebook, ExprObject const& specification);
+bool SetSelectionFrom(Notebook& notebook, ExprObject const& specification);

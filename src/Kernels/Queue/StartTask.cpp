@@ -18,7 +18,7 @@
 #include "Kernels/Output/OutputLabels.h"
 #include "Kernels/Queue/CellContexts.h"
 #include "Kernels/Queue/EvaluationQueue.h"
-#include "Kernels/Queue/FormulasInText.h"
+#include "Kernels/Queue/FormulasForKernel.h"
 #include "Kernels/SyntaxErrors.h"
 #include "Kernels/Traffic.h"
 #include "Options/GlobalStyles.h"

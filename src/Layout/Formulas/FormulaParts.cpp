@@ -21,7 +21,7 @@ namespace {
 // A part that is nothing but an operator is an error.
 Temporarily<bool> markedAlone(FormatFrame& frame, Box const& part)
 {
-    return {frame.info().handed.code.inSyntaxError, BoxIsSingleOperatorChar(&part)};
+    return {frame.info().handed.code.inSyntaxError, BoxIsSingleOperatorCharacter(&part)};
 }
 
 }

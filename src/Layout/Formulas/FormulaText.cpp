@@ -112,9 +112,9 @@ void ScriptsBox::writeAsRun(TextStream* stream, BoxTextWriting info, Unicode sta
 {
     info.isInScript = true;
     writePart(base(), stream, info, false);
-    WriteEscapedChar(stream, start);
+    WriteEscapedCharacter(stream, start);
     writePart(child(1), stream, info, false);
-    WriteEscapedChar(stream, EndOfScriptRun);
+    WriteEscapedCharacter(stream, EndOfScriptRun);
 }
 
 void ScriptsBox::writePower(TextStream* stream, BoxTextWriting const& info) const

@@ -37,7 +37,7 @@ bool isVacantLine(GridBox const& grid, GridBlock const& line)
 bool standsByItself(Box const& item)
 {
     return !item.is(BoxTypeNumber::LineWrapBox) && !item.containsStretchableSpan() &&
-           !BoxIsSingleOperatorChar(&item);
+           !BoxIsSingleOperatorCharacter(&item);
 }
 
 }

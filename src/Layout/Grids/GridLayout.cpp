@@ -180,12 +180,12 @@ Array<GridSpacing> GridLayout::readSpacings(GridSpecification::Part const& part,
     Array<GridSpacing> spacings;
     spacings.setSize(count);
     for (int i = 0; i < count && !part.entries.isEmpty(); ++i)
-        spacings[i] = GridSpacingFromSpec(part.entries.at(i, count));
+        spacings[i] = GridSpacingFrom(part.entries.at(i, count));
     ForEachGridRule(part.rules, axis, {rowCount + isRows, columnCount + !isRows},
                     [&](GridBlock const& block, ExprObject const* value) {
                         const int last = isRows ? block.lastRow : block.lastColumn;
                         for (int i = isRows ? block.firstRow : block.firstColumn; i <= last; ++i)
-                            spacings[i] = GridSpacingFromSpec(value);
+                            spacings[i] = GridSpacingFrom(value);
                     });
     return spacings;
 }
@@ -253,13 +253,13 @@ void GridLayout::enlarge(GridPlace place, ExprObject const* size)
     };
     if (!isPair || size->length() >= 1) {
         GridLength& own = columns[place.column].asked;
-        const GridLength width = GridColumnWidthFromSpec(isPair ? size->part(1) : size);
+        const GridLength width = GridColumnWidthFrom(isPair ? size->part(1) : size);
         if (valueIn(width, font.emWidth) > valueIn(own, font.emWidth))
             own = width;
     }
     if (isPair && size->length() >= 2) {
         GridLength& own = rows[place.row].asked;
-        const GridLength height = GridRowHeightFromSpec(size->part(2));
+        const GridLength height = GridRowHeightFrom(size->part(2));
         if (valueIn(height, font.lineHeight()) > valueIn(own, font.lineHeight()))
             own = height;
     }
@@ -276,20 +276,20 @@ void GridLayout::readSizes()
     };
     if (!sizes.isEmpty()) {
         for (int row = 0; row < rowCount; ++row)
-            rows[row].asked = GridRowHeightFromSpec(sizes.rows.entries.at(row, rowCount));
+            rows[row].asked = GridRowHeightFrom(sizes.rows.entries.at(row, rowCount));
         for (int column = 0; column < columnCount; ++column)
-            columns[column].asked = GridColumnWidthFromSpec(sizes.columns.entries.at(column, columnCount));
+            columns[column].asked = GridColumnWidthFrom(sizes.columns.entries.at(column, columnCount));
         for (int item = 0; item < rowCount * columnCount && !sizes.items.entries.isEmpty(); ++item)
             enlarge(grid.placeOf(item), sizes.items.entries.at(item, rowCount * columnCount));
         ForEachGridRule(sizes.rows.rules, GridAxis::Rows, extent,
                         [&](GridBlock const& block, ExprObject const* size) {
                             for (int row = block.firstRow; row <= block.lastRow; ++row)
-                                rows[row].asked = GridRowHeightFromSpec(size);
+                                rows[row].asked = GridRowHeightFrom(size);
                         });
         ForEachGridRule(sizes.columns.rules, GridAxis::Columns, extent,
                         [&](GridBlock const& block, ExprObject const* size) {
                             for (int column = block.firstColumn; column <= block.lastColumn; ++column)
-                                columns[column].asked = GridColumnWidthFromSpec(size);
+                                columns[column].asked = GridColumnWidthFrom(size);
                         });
         ForEachGridRule(sizes.items.rules, GridAxis::Rows, extent, enlargeBlock);
     }

@@ -36,7 +36,7 @@ GridStyleValue frameSide(ExprObject const* frame, Side side)
         const int position = side == Side::Bottom ? 1 : side == Side::Left ? 2 : side == Side::Top ? 3 : 4;
         value = frame->length() < position ? nullptr : frame->part(position);
     }
-    return GridLineStyleFromSpec(value, true);
+    return GridLineStyleFrom(value, true);
 }
 
 bool isMixable(TypedColor const& color)
@@ -162,17 +162,17 @@ private:
     {
         GridSpecification const& frame = options.frame;
         forEachEntry(frame.rows.entries, rows, [&](int row, ExprObject const* value) {
-            outline(wholeRow(row), GridLineStyleFromSpec(value));
+            outline(wholeRow(row), GridLineStyleFrom(value));
         });
         forEachEntry(frame.columns.entries, columns, [&](int column, ExprObject const* value) {
-            outline(wholeColumn(column), GridLineStyleFromSpec(value));
+            outline(wholeColumn(column), GridLineStyleFrom(value));
         });
         forEachItemEntry(frame.items.entries, [&](GridPlace place, ExprObject const* value) {
-            outline({place.row, place.row, place.column, place.column}, GridLineStyleFromSpec(value));
+            outline({place.row, place.row, place.column, place.column}, GridLineStyleFrom(value));
         });
         const auto outlineBlock = [&](GridBlock const& block, ExprObject const* value) {
             if (block.rowCount() > 0 && block.columnCount() > 0)
-                outline(block, GridLineStyleFromSpec(value));
+                outline(block, GridLineStyleFrom(value));
         };
         ForEachGridRule(frame.rows.rules, GridAxis::Rows, extent(), outlineBlock);
         ForEachGridRule(frame.columns.rules, GridAxis::Columns, extent(), outlineBlock);
@@ -183,11 +183,11 @@ private:
     {
         GridSpecification const& dividers = options.dividers;
         const auto setRowLines = [&](GridBlock const& block, ExprObject const* value) {
-            const GridStyleValue style = GridLineStyleFromSpec(value);
+            const GridStyleValue style = GridLineStyleFrom(value);
             forEachPlace(block, [&](int line, int column) { setRowLine(line, column, style); });
         };
         const auto setColumnLines = [&](GridBlock const& block, ExprObject const* value) {
-            const GridStyleValue style = GridLineStyleFromSpec(value);
+            const GridStyleValue style = GridLineStyleFrom(value);
             forEachPlace(block, [&](int row, int line) { setColumnLine(row, line, style); });
         };
         // Above and to the left of items.
@@ -280,7 +280,7 @@ private:
     {
         GridSpecification const& background = options.background;
         const auto mixInto = [&](GridBlock const& block, ExprObject const* value) {
-            const TypedColor color = GridBackgroundFromSpec(value);
+            const TypedColor color = GridBackgroundFrom(value);
             forEachPlace(block, [&](int row, int column) { mixBackground(row, column, color); });
         };
         forEachEntry(background.rows.entries, rows,
@@ -288,10 +288,10 @@ private:
         forEachEntry(background.columns.entries, columns,
                      [&](int column, ExprObject const* value) { mixInto(wholeColumn(column), value); });
         forEachItemEntry(background.items.entries, [&](GridPlace place, ExprObject const* value) {
-            mixBackground(place.row, place.column, GridBackgroundFromSpec(value));
+            mixBackground(place.row, place.column, GridBackgroundFrom(value));
         });
         const auto replace = [&](GridBlock const& block, ExprObject const* value) {
-            const int number = numberOf(GridBackgroundFromSpec(value));
+            const int number = numberOf(GridBackgroundFrom(value));
             forEachPlace(block, [&](int row, int column) { itemAt(row, column).background = number; });
         };
         ForEachGridRule(background.rows.rules, GridAxis::Rows, extent(), replace);
@@ -303,7 +303,7 @@ private:
     {
         GridSpecification const& itemStyle = options.itemStyle;
         const auto apply = [&](GridBlock const& block, ExprObject const* value) {
-            const GridStyleValue style = GridLineStyleFromSpec(value);
+            const GridStyleValue style = GridLineStyleFrom(value);
             forEachPlace(block, [&](int row, int column) { layOver(itemAt(row, column).style, style); });
         };
         forEachEntry(itemStyle.rows.entries, rows,
@@ -331,11 +331,11 @@ private:
     {
         GridSpecification const& alignment = options.alignment;
         const auto alignRows = [&](GridBlock const& block, ExprObject const* value) {
-            const GridItemAlignment own = {GridRowAlignmentFromSpec(value), nullptr};
+            const GridItemAlignment own = {GridRowAlignmentFrom(value), nullptr};
             forEachPlace(block, [&](int row, int column) { setAlignment(row, column, own); });
         };
         const auto alignColumns = [&](GridBlock const& block, ExprObject const* value) {
-            const GridItemAlignment own = {std::nullopt, GridColumnAlignmentFromSpec(value)};
+            const GridItemAlignment own = {std::nullopt, GridColumnAlignmentFrom(value)};
             forEachPlace(block, [&](int row, int column) { setAlignment(row, column, own); });
         };
         forEachEntry(alignment.rows.entries, rows,
@@ -343,13 +343,13 @@ private:
         forEachEntry(alignment.columns.entries, columns,
                      [&](int column, ExprObject const* value) { alignColumns(wholeColumn(column), value); });
         forEachItemEntry(alignment.items.entries, [&](GridPlace place, ExprObject const* value) {
-            setAlignment(place.row, place.column, GridItemAlignmentFromSpec(value));
+            setAlignment(place.row, place.column, GridItemAlignmentFrom(value));
         });
         ForEachGridRule(alignment.rows.rules, GridAxis::Rows, extent(), alignRows);
         ForEachGridRule(alignment.columns.rules, GridAxis::Columns, extent(), alignColumns);
         ForEachGridRule(alignment.items.rules, GridAxis::Columns, extent(),
                         [&](GridBlock const& block, ExprObject const* value) {
-                            const GridItemAlignment own = GridItemAlignmentFromSpec(value);
+                            const GridItemAlignment own = GridItemAlignmentFrom(value);
                             forEachPlace(block, [&](int row, int column) { setAlignment(row, column, own); });
                         });
     }
@@ -412,7 +412,7 @@ private:
                 itemOption(row, column, CommandOrOption::ItemBoxOptionsAlignment);
             if (!alignment)
                 return;
-            setAlignment(row, column, GridItemAlignmentFromSpec(alignment->value()));
+            setAlignment(row, column, GridItemAlignmentFrom(alignment->value()));
             TypedColor const& color =
                 itemOption(row, column, CommandOrOption::ItemBoxOptionsBackground)->colorValue();
             if (color != TypedColor())

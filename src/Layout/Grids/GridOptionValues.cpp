@@ -46,7 +46,7 @@ ExprObject const* takeScaled(ExprObject const* value, bool& isScaled)
 
 }
 
-GridStyleValue GridLineStyleFromSpec(ExprObject const* value, bool isStrict)
+GridStyleValue GridLineStyleFrom(ExprObject const* value, bool isStrict)
 {
     if (!value)
         return {};
@@ -60,41 +60,41 @@ GridStyleValue GridLineStyleFromSpec(ExprObject const* value, bool isStrict)
     return {styles.lookup(value)};
 }
 
-GridRowAlignment GridRowAlignmentFromSpec(ExprObject const* value)
+GridRowAlignment GridRowAlignmentFrom(ExprObject const* value)
 {
     return keywordFrom(value, GridRowAlignment::Baseline);
 }
 
-char const* GridColumnAlignmentFromSpec(ExprObject const* value)
+char const* GridColumnAlignmentFrom(ExprObject const* value)
 {
     static char const* const center = InternText("Center");
     return value && value->isSymbolOrString() ? InternText(value->text()) : center;
 }
 
-GridItemAlignment GridItemAlignmentFromSpec(ExprObject const* value)
+GridItemAlignment GridItemAlignmentFrom(ExprObject const* value)
 {
     GridItemAlignment alignment;
     if (!value)
         return alignment;
     if (value->isList()) {
         if (value->length() >= 1)
-            alignment.column = GridColumnAlignmentFromSpec(value->part(1));
+            alignment.column = GridColumnAlignmentFrom(value->part(1));
         if (value->length() >= 2)
-            alignment.row = GridRowAlignmentFromSpec(value->part(2));
+            alignment.row = GridRowAlignmentFrom(value->part(2));
         return alignment;
     }
-    const GridRowAlignment row = GridRowAlignmentFromSpec(value);
+    const GridRowAlignment row = GridRowAlignmentFrom(value);
     const bool isCenter = row == GridRowAlignment::Center;
     const bool isRowAlignment = isCenter || row < GridRowAlignment::Baseline ||
                                 row == GridRowAlignment::Axis || value == BuiltinSymbol(Symbol::Baseline);
     if (isRowAlignment)
         alignment.row = row;
     if (!isRowAlignment || isCenter)
-        alignment.column = GridColumnAlignmentFromSpec(value);
+        alignment.column = GridColumnAlignmentFrom(value);
     return alignment;
 }
 
-TypedColor GridBackgroundFromSpec(ExprObject const* value)
+TypedColor GridBackgroundFrom(ExprObject const* value)
 {
     TypedColor color;
     if (value && !ReadTypedColor(value, color, SurfaceForms::Allowed))
@@ -102,7 +102,7 @@ TypedColor GridBackgroundFromSpec(ExprObject const* value)
     return color;
 }
 
-GridSpacing GridSpacingFromSpec(ExprObject const* value)
+GridSpacing GridSpacingFrom(ExprObject const* value)
 {
     GridSpacing spacing;
     if (value && value->isCallOf(Symbol::Offset, 1)) {
@@ -115,7 +115,7 @@ GridSpacing GridSpacingFromSpec(ExprObject const* value)
     return spacing;
 }
 
-GridLength GridRowHeightFromSpec(ExprObject const* value)
+GridLength GridRowHeightFrom(ExprObject const* value)
 {
     GridLength height{1};
     value = takeScaled(value, height.isScaled);
@@ -126,7 +126,7 @@ GridLength GridRowHeightFromSpec(ExprObject const* value)
     return height;
 }
 
-GridLength GridColumnWidthFromSpec(ExprObject const* value)
+GridLength GridColumnWidthFrom(ExprObject const* value)
 {
     GridLength width{double(GridColumnWidth::All)};
     if (value && value->isSymbolOrString()) {

@@ -20,7 +20,7 @@ struct GridStyleValue
     explicit operator bool() const { return style || isNone; }
 };
 // True is the usual style; False and None take away. With `isStrict` Automatic and {} say nothing.
-GridStyleValue GridLineStyleFromSpec(ExprObject const* value, bool isStrict = false);
+GridStyleValue GridLineStyleFrom(ExprObject const* value, bool isStrict = false);
 
 // Items that stand by their baseline, and not by their extent.
 constexpr bool IsBaselineAlignment(GridRowAlignment alignment)
@@ -28,10 +28,10 @@ constexpr bool IsBaselineAlignment(GridRowAlignment alignment)
     return alignment != GridRowAlignment::Top && alignment != GridRowAlignment::Bottom &&
            alignment != GridRowAlignment::Center;
 }
-GridRowAlignment GridRowAlignmentFromSpec(ExprObject const* value);
+GridRowAlignment GridRowAlignmentFrom(ExprObject const* value);
 
 // "Left", "Center", "Right", "Decimal", or a text whose first character is aligned on; interned.
-char const* GridColumnAlignmentFromSpec(ExprObject const* value);
+char const* GridColumnAlignmentFrom(ExprObject const* value);
 
 // Both alignments of an item; what the value does not speak of stays null.
 struct GridItemAlignment
@@ -39,9 +39,9 @@ struct GridItemAlignment
     std::optional<GridRowAlignment> row;
     char const* column = nullptr;
 };
-GridItemAlignment GridItemAlignmentFromSpec(ExprObject const* value);
+GridItemAlignment GridItemAlignmentFrom(ExprObject const* value);
 
-TypedColor GridBackgroundFromSpec(ExprObject const* value);
+TypedColor GridBackgroundFrom(ExprObject const* value);
 
 // A number of something, or a part of the width that the grid has.
 struct GridLength
@@ -60,11 +60,11 @@ struct GridSpacing : GridLength
 
     bool isAutomatic() const { return value == OptionCode::Automatic; }
 };
-GridSpacing GridSpacingFromSpec(ExprObject const* value);
+GridSpacing GridSpacingFrom(ExprObject const* value);
 
 // In line heights.
-GridLength GridRowHeightFromSpec(ExprObject const* value);
+GridLength GridRowHeightFrom(ExprObject const* value);
 
 // In widths of an M, or a GridColumnWidth: as wide as the items (All), narrower when the grid is too wide
 // (Automatic), or taking what is left, too (Fit).
-GridLength GridColumnWidthFromSpec(ExprObject const* value);
+GridLength GridColumnWidthFrom(ExprObject const* value);

@@ -106,7 +106,7 @@ void LineWrapBox::formatContent(FormatFrame& frame)
 {
     FormatPass& info = frame.info();
     const Temporarily inGrid(info.inGrid, info.inGrid && !isContentOfCell(*this));
-    info.handed.code.inSyntaxError = BoxIsSingleOperatorChar(child());
+    info.handed.code.inSyntaxError = BoxIsSingleOperatorCharacter(child());
     frame.formatChild(0);
     recomputeMarks();
 }

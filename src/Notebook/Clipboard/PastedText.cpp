@@ -2,7 +2,7 @@
 
 #include "Editing/Syntax/LexToken.h"
 #include "Foundation/Text/CharacterClasses.h"
-#include "Foundation/Text/NumberText.h"
+#include "Foundation/Text/ParseNumbers.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>

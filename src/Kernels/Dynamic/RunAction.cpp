@@ -1,4 +1,4 @@
-#include "Kernels/Dynamic/Actions.h"
+#include "Kernels/Dynamic/RunAction.h"
 
 #include "Foundation/InternedStrings.h"
 #include "Foundation/NoLoopScope.h"

@@ -1,4 +1,4 @@
-#include "Graphics/Decorations/Ticks.h"
+#include "Graphics/Decorations/AxisTicks.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/String.h"

@@ -1,4 +1,4 @@
-#include "Resources/FontMapping.h"
+#include "Resources/UnicodeFontMapping.h"
 
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"

@@ -1,4 +1,4 @@
-#include "Graphics/Decorations/Ticks.h"
+#include "Graphics/Decorations/AxisTicks.h"
 
 #include "Controls/TickSpacing.h"
 #include "Expressions/BuiltinSymbols.h"

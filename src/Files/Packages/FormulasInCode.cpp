@@ -1,4 +1,4 @@
-#include "Files/Packages/TextFormulas.h"
+#include "Files/Packages/FormulasInCode.h"
 
 #include "Editing/Syntax/LinearSyntax.h"
 #include "Foundation/Text/PrivateCharacters.h"

@@ -1,4 +1,4 @@
-#include "Kernels/Output/BoxForms.h"
+#include "Kernels/Output/AddedBoxForms.h"
 
 #include "Expressions/MakeExpr.h"
 #include "Options/BoxForms.h"

@@ -1,4 +1,4 @@
-#include "Kernels/Queue/FormulasInText.h"
+#include "Kernels/Queue/FormulasForKernel.h"
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxTree.h"

@@ -1,4 +1,4 @@
-#include "Foundation/Text/NumberText.h"
+#include "Foundation/Text/ParseNumbers.h"
 
 #include "Foundation/Text/CharacterClasses.h"
 
