@@ -269,14 +269,12 @@ void BoxDataBox::computeSelectionParameters(Selection& selection, int offset, Fi
     const int first = selection.segments.first(), last = selection.segments.last();
     if (first != last && (last == offset || first == offset + characterCount))
         return;
-    const bool hasEdge = selection.lineRightEdge >= 0;
-    if (!hasEdge)
-        selection.lineRightEdge = ContentFormatWidth(selection.place);
+    const FixCoord edge = selection.lineRightEdge;
+    const Temporarily ownEdge(selection.lineRightEdge,
+                              edge >= 0 ? edge : ContentFormatWidth(selection.place));
     selection.resolvedStyle = resolvedStyle;
     selection.inlineContent = isInline && parent;
     AdminBox::computeSelectionParameters(selection, offset, x, y);
-    if (!hasEdge)
-        selection.lineRightEdge = -1;
     if (selection.segmentCount() == 1 && selection.left() == offset &&
         selection.right() == offset + characterCount && selection.type >= CursorLeft &&
         selection.type < Rectangle)

@@ -14,6 +14,7 @@
 #include "Drawing/PageFile.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/WriteCell.h"
+#include "Foundation/Temporarily.h"
 #include "Images/Bitmap.h"
 #include "Platform/UserInterrupt.h"
 
@@ -56,7 +57,7 @@ DrawnCells::Ink DrawnCells::ink() const
     const FloatPoint corner = {FixCoordToPoints(shown.left), FixCoordToPoints(shown.top)};
     MeasuringGraphics graphics;
     // Boxes know their places in their cell.
-    SetAnnotationCollector([&](ExprRef annotation) {
+    const Temporarily collecting(CurrentAnnotationCollector(), [&](ExprRef annotation) {
         ExprObject const* const sides = annotation->part(2);
         const auto onPage = [&](int place) {
             FloatPoint point;
@@ -69,11 +70,8 @@ DrawnCells::Ink DrawnCells::ink() const
             MakeListExpr(annotation->part(1), MakeListExpr(MakeListExpr({bottomLeft.x, topRight.x}),
                                                            MakeListExpr({bottomLeft.y, topRight.y}))));
     });
-    {
-        const DrawingPurposeScope purpose(DrawingPurpose::CellPDF);
-        sheet->draw(graphics, area());
-    }
-    SetAnnotationCollector(nullptr);
+    const DrawingPurposeScope purpose(DrawingPurpose::CellPDF);
+    sheet->draw(graphics, area());
     ink.bounds = graphics.getBounds();
     OffsetRect(ink.bounds, shown.left, shown.top);
     return ink;

@@ -34,12 +34,6 @@ using Option = TagBoxOption;
 static_assert(int(InterpretationBoxOption::SyntaxForm) == Option::SyntaxForm &&
               OptionCountOf(BoxTypeNumber::TagBox) == OptionCountOf(BoxTypeNumber::InterpretationBox));
 
-AnnotationCollector& annotationCollector()
-{
-    static AnnotationCollector collector;
-    return collector;
-}
-
 bool isNamed(ExprObject const* expression, std::string_view name)
 {
     return expression->isSymbolOrString() && expression->text() == name;
@@ -105,9 +99,10 @@ bool TagBoxOptions::isWrapperType() const
     return !syntaxClass || syntaxClass == WhitespaceLexInfo || syntaxClass->type() == OperandToken;
 }
 
-void SetAnnotationCollector(AnnotationCollector collector)
+AnnotationCollector& CurrentAnnotationCollector()
 {
-    annotationCollector() = std::move(collector);
+    static AnnotationCollector collector;
+    return collector;
 }
 
 BoxSlot TagBox::read(BoxArguments& arguments)
@@ -139,7 +134,7 @@ CellStyle* TagBox::childStyle(CellStyle* style, int, FormatPass*) const
 bool TagBox::draw(int x, int y, int position, DrawingWalk& data)
 {
     const bool isStopped = TransparentBox::draw(x, y, position, data);
-    if (AnnotationCollector const& collect = annotationCollector())
+    if (AnnotationCollector const& collect = CurrentAnnotationCollector())
         if (ExprObject const* const annotation = annotationOf(tag()))
             collect(placedAnnotation(annotation, boundingRect(x, y)));
     return isStopped;

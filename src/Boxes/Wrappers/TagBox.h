@@ -75,6 +75,6 @@ public:
 };
 
 // For converters that make areas of what is drawn: each annotation with its place, {{data, type},
-// {{left, right}, {bottom, top}}} in points. Null when nobody wants to know.
+// {{left, right}, {bottom, top}}} in points. Empty when nobody wants to know.
 using AnnotationCollector = std::function<void(ExprRef annotation)>;
-void SetAnnotationCollector(AnnotationCollector collector);
+AnnotationCollector& CurrentAnnotationCollector();

@@ -7,6 +7,7 @@
 #include "Editing/Actions/ActionSteps.h"
 #include "Editing/Selecting/StructureSelection.h"
 #include "Editing/SelectionDrawing.h"
+#include "Foundation/Temporarily.h"
 #include "Options/CellStyle.h"
 
 #include <algorithm>
@@ -194,11 +195,12 @@ void MouseSelection::selectTo(Point point)
         next.setRange(left, right);
         next.movingEnd = left < anchor.left ? Selection::MovingEnd::Left : Selection::MovingEnd::Right;
     }
-    const Selection::WholeStructures before = next.wholeStructures;
-    if (takesStructures)
-        next.wholeStructures = Selection::WholeStructures::On;
-    next.restructureAndCompute(retry);
-    next.wholeStructures = before;
+    {
+        using WholeStructures = Selection::WholeStructures;
+        const Temporarily taken(next.wholeStructures,
+                                takesStructures ? WholeStructures::On : next.wholeStructures);
+        next.restructureAndCompute(retry);
+    }
     if (next.type <= SelectNone || next.sameAs(selection))
         return;
     SelectionDrawDifference(selection, next);

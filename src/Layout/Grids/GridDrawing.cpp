@@ -7,6 +7,7 @@
 #include "Drawing/LegibleText.h"
 #include "Drawing/Rules.h"
 #include "Foundation/ClipPolygon.h"
+#include "Foundation/Temporarily.h"
 #include "Layout/Grids/GridBox.h"
 #include "Layout/Grids/GridLines.h"
 #include "Options/CellStyle.h"
@@ -220,17 +221,13 @@ bool GridBox::drawItem(Box& item, int index, Point place, int position, DrawingW
     if (fits)
         return data.visit(item, place.x, place.y, position);
 
-    Rect const* const outerClip = data.clip;
     Rect visible = cell;
-    if (Rect const* const clip = data.knownClip()) {
-        if (!IntersectRects(*clip, cell, visible))
-            return false;
-        data.clip = &visible;
-    }
+    Rect const* const clip = data.knownClip();
+    if (clip && !IntersectRects(*clip, cell, visible))
+        return false;
+    const Temporarily narrower(data.clip, clip ? &visible : data.clip);
     const ClipScope clipping(data.graphics, cell);
-    const bool isStopped = data.visit(item, place.x, place.y, position);
-    data.clip = outerClip;
-    return isStopped;
+    return data.visit(item, place.x, place.y, position);
 }
 
 int GridBox::closestChild(Point point, ChildOffsets& place) const

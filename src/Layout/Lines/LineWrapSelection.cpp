@@ -205,11 +205,10 @@ void LineWrapBox::computeSelectionParameters(Selection& selection, int position,
         selection.setCaret(selection.right());
         selection.sideOfLine = Selection::eNextLineStart;
     }
-    const FixCoord edge = selection.lineRightEdge;
-    if (isInside)
-        selection.lineRightEdge = width;
-    showOnLines(selection, position, x, y);
-    selection.lineRightEdge = edge;
+    {
+        const Temporarily ownEdge(selection.lineRightEdge, isInside ? width : selection.lineRightEdge);
+        showOnLines(selection, position, x, y);
+    }
     selection.shownRect = selection.screenRects[0];
 }
 
