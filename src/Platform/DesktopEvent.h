@@ -50,11 +50,10 @@ enum class EventKind : std::uint8_t
 // Command is the Ctrl key, Option is Alt, Control is the Super key.
 enum EventModifier : std::uint16_t
 {
-    ActiveFlag = 0x0001,
-    CommandKey = 0x0100,
-    ShiftKey = 0x0200,
-    OptionKey = 0x0800,
-    ControlKey = 0x1000,
+    CommandKey = 1,
+    ShiftKey = 2,
+    OptionKey = 4,
+    ControlKey = 8,
     AllModifierKeys = CommandKey | ShiftKey | OptionKey | ControlKey
 };
 

@@ -35,12 +35,10 @@ Qt::WindowFlags kindOf(WindowClass windowClass)
         return Qt::Tool;
     case WindowClass::Sheet:
         return Qt::Sheet;
-    case WindowClass::Alert:
     case WindowClass::Modal:
     case WindowClass::MovableModal:
         return Qt::Dialog;
     case WindowClass::Help:
-    case WindowClass::Overlay:
         return Qt::ToolTip;
     case WindowClass::Plain:
         return Qt::Window | Qt::FramelessWindowHint;
@@ -63,8 +61,7 @@ Qt::WindowFlags flagsOf(WindowClass windowClass, unsigned attributes)
 
 bool takesActivation(WindowClass windowClass, unsigned attributes)
 {
-    return !(attributes & NoActivation) && windowClass != WindowClass::Help &&
-           windowClass != WindowClass::Overlay;
+    return !(attributes & NoActivation) && windowClass != WindowClass::Help;
 }
 
 // The toolkit's side of a window: tells it what the desktop does.

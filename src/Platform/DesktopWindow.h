@@ -23,17 +23,14 @@ enum class NotebookRenderingEngine;
 
 enum class WindowClass
 {
-    Alert = 1,
-    Modal = 3,
-    MovableModal = 4,
-    Floating = 5,
-    Document = 6,
-    Help = 10,
-    Sheet = 11,
-    Plain = 13,
-    Overlay = 14,
-    Drawer = 20,
-    SystemMenu = 21 // no search for windows finds it
+    Modal,
+    MovableModal,
+    Floating,
+    Document,
+    Help,
+    Sheet,
+    Plain,
+    Drawer
 };
 
 enum WindowAttribute : unsigned
@@ -42,10 +39,9 @@ enum WindowAttribute : unsigned
     ZoomBox = 2,
     MinimizeBox = 4,
     Resizable = 8,
-    ToolbarBox = 16,
-    NoTitleBar = 32,
-    HideInBackground = 64,
-    NoActivation = 128,
+    NoTitleBar = 16,
+    HideInBackground = 32,
+    NoActivation = 64,
     StandardWindowAttributes = CloseBox | ZoomBox | MinimizeBox | Resizable
 };
 

@@ -1,5 +1,7 @@
 #include "Platform/Steps.h"
 
+#include "Platform/DesktopEvent.h"
+
 #include <gtest/gtest.h>
 #include <sstream>
 
@@ -14,7 +16,10 @@ std::string describe(Step const& step)
     if (step.kind != Step::Press)
         text << ' ' << step.text;
     else
-        text << ' ' << step.press.modifiers << ' ' << step.press.cell;
+        text << (step.press.modifiers == 0          ? " "
+                 : step.press.modifiers == ShiftKey ? " Shift-"
+                                                    : " other keys-")
+             << step.press.cell;
     for (std::optional<StepPlace> const& place : {std::optional(step.press.from), step.press.to}) {
         if (step.kind != Step::Press || !place)
             continue;
@@ -52,8 +57,8 @@ TEST(Steps, AreReadFromOneLanguage)
          "menu Edit | Copy As; item Scope=All of it; wait Out[1]= 2"},
         {"{ [ \"", "key {; key [; key \""},
         {"@2 @2:30,10*2 Shift-@1:-5,1.5-20,10",
-         "press 0 2 at 90,10; press 0 2 at 30,10 *2; press 512 1 at -5,1.5 at 20,10"},
-        {"@:7.5 @:1.2-8.8 @", "press 0 0 at 7.5; press 0 0 at 1.2 at 8.8; key @"},
+         "press 2 at 90,10; press 2 at 30,10 *2; press Shift-1 at -5,1.5 at 20,10"},
+        {"@:7.5 @:1.2-8.8 @", "press 0 at 7.5; press 0 at 1.2 at 8.8; key @"},
         {"a@b @x @2: @:1,2,3", "word a@b; word @x; word @2:; word @:1,2,3"},
     };
     for (auto const& [steps, expected] : cases)

@@ -109,7 +109,6 @@ unsigned attributesOf(Notebook& notebook)
     } elements[] = {{WindowFrameElement::CloseBox, CloseBox},
                     {WindowFrameElement::ZoomBox, ZoomBox},
                     {WindowFrameElement::MinimizeBox, MinimizeBox},
-                    {WindowFrameElement::ToolbarBox, ToolbarBox},
                     {WindowFrameElement::ResizeArea, Resizable}};
     const auto wanted =
         GetCellStyleKeywords<WindowFrameElement>(notebook.style(), StyleOption::WindowFrameElements);

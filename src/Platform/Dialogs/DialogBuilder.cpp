@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <QAbstractButton>
 #include <QButtonGroup>
+#include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -194,8 +195,7 @@ private:
         line->addStretch(1);
         const QWidget* const content = window_.contentView()->widget();
         const int habit = content->style()->styleHint(QStyle::SH_DialogButtonLayout, nullptr, content);
-        constexpr int MacHabit = 1, GnomeHabit = 3;
-        if (habit == MacHabit || habit == GnomeHabit)
+        if (habit == QDialogButtonBox::MacLayout || habit == QDialogButtonBox::GnomeLayout)
             std::ranges::reverse(atEnd);
         for (QWidget* const button : atEnd)
             line->addWidget(button);

@@ -14,16 +14,10 @@ bool isFloating(const DesktopWindow* window)
     return window->windowClass() == WindowClass::Floating;
 }
 
-bool isFound(const DesktopWindow* window)
-{
-    return window->windowClass() != WindowClass::SystemMenu;
-}
-
 template <class Test>
 DesktopWindow* firstFrom(std::vector<DesktopWindow*>::iterator begin, Test test)
 {
-    const auto found = std::find_if(begin, windows.end(),
-                                    [&](DesktopWindow* window) { return isFound(window) && test(window); });
+    const auto found = std::find_if(begin, windows.end(), test);
     return found == windows.end() ? nullptr : *found;
 }
 
@@ -93,13 +87,13 @@ DesktopWindow* GetFrontNonFloatingWindow()
 
 DesktopWindow* GetFirstWindowInList()
 {
-    return firstFrom(windows.begin(), [](DesktopWindow*) { return true; });
+    return windows.empty() ? nullptr : windows.front();
 }
 
 DesktopWindow* GetWindowAfter(const DesktopWindow* window)
 {
     const auto found = std::ranges::find(windows, window);
-    return found == windows.end() ? nullptr : firstFrom(found + 1, [](DesktopWindow*) { return true; });
+    return found == windows.end() || found + 1 == windows.end() ? nullptr : found[1];
 }
 
 DesktopWindow* GetFocusWindow()
