@@ -42,7 +42,7 @@ void writeString(TextStream* stream, std::u16string const& text)
 }
 void writeString(TextStream* stream, std::string const& text)
 {
-    WriteQuotedDataToTextStream(stream, text.data(), int(text.size()));
+    WriteQuotedStringToTextStream(stream, text);
 }
 
 template <class Char>

@@ -153,7 +153,7 @@ void ExprWriter::write(ExprObject const* expression, int leastPrecedence, Side s
 [[gnu::always_inline]] inline void ExprWriter::writeString(TextExpr const* string)
 {
     if (!string->isPlain() || !text.putQuoted(string->view()))
-        WriteQuotedStringToTextStream(text.flushed(), string->text(), false, false, true);
+        WriteQuotedLinkTextToTextStream(text.flushed(), string->text());
 }
 
 // A line may be broken inside a long number, but not inside a short one.

@@ -87,7 +87,7 @@ std::string quoted(std::string_view name)
         return '"' + std::string(name) + '"';
     return WriteToText(WritingOptions(), [&](TextStream* stream) {
         SetTextStreamRawStar(stream, true);
-        WriteQuotedStringToTextStream(stream, std::string(name).c_str(), false, false, true);
+        WriteQuotedLinkTextToTextStream(stream, std::string(name).c_str());
     });
 }
 

@@ -96,7 +96,7 @@ void WriteCell(Cell& cell, StreamOrLink& target, WritingOptions const& options)
     const std::vector<ExprRef> looks = writeContent(cell, target, options);
     if (cell.styleName) {
         WriteStringToTextStream(target.theStream, ", ");
-        WriteQuotedStringToTextStream(target.theStream, cell.styleName, false, false, true);
+        WriteQuotedLinkTextToTextStream(target.theStream, cell.styleName);
     }
     bool needComma = true;
     StyleWriting writing;

@@ -329,7 +329,7 @@ ExprRef definitionCell(char const* name, CellStyle* style)
 {
     return ParseStringToExpr(WriteToText({}, [&](TextStream* stream) {
         WriteStringToTextStream(stream, "Cell[StyleData[");
-        WriteQuotedStringToTextStream(stream, name, false, false, true);
+        WriteQuotedLinkTextToTextStream(stream, name);
         WriteStringToTextStream(stream, "]");
         bool needComma = true;
         WriteCellStyle(style, {stream, nullptr}, needComma);

@@ -2,6 +2,7 @@
 
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/TextResourceNames.h"
+#include "Resources/SystemQueries.h"
 #include "Resources/TableLines.h"
 
 #include <algorithm>
@@ -15,7 +16,6 @@ constexpr int largestFontCount = 237;
 constexpr std::size_t largestIncludeCount = 32;
 constexpr std::string_view fontKeyword = "Quorvelline:";
 constexpr std::string_view internalFontName = "QuorvellineInternal";
-constexpr std::string_view thisSystem = "Macintosh";
 
 std::string withSpaces(std::string_view name)
 {
@@ -220,7 +220,7 @@ void readRecords(TableLines& lines, FontMappingTable& table)
             skips = !line.starts_with("#endif") && !line.starts_with("#else");
         } else {
             skips = line.starts_with("#else") ||
-                    (line.starts_with("#if ") && !line.substr(4).starts_with(thisSystem));
+                    (line.starts_with("#if ") && !line.substr(4).starts_with(SystemFamilyWord));
             if (!skips)
                 MappingLine(table, lines).parse();
         }

@@ -209,12 +209,7 @@ void writeQuoted(TextStream* stream, std::u16string_view characters)
     const bool isLong = characters.size() * (isWide ? 2 : 1) > longestInLine;
     if ((!isLong && characters.find(u'\n') == characters.npos) || characters.find(u"\\[") != characters.npos)
         return WriteQuotedUnicodeToTextStream(stream, characters);
-    bool wasUnicode = false, wasWide = false;
-    GetTextStreamInputForm(stream, &wasUnicode, &wasWide);
-    SetTextStreamInputForm(stream, true, true);
-    WriteQuotedDataToTextStream(stream, characters.data(), int(characters.size() * sizeof(Unicode)), true,
-                                true);
-    SetTextStreamInputForm(stream, wasUnicode, wasWide);
+    WriteQuotedLinesToTextStream(stream, characters);
 }
 
 class TextWriting
@@ -292,7 +287,7 @@ private:
     {
         if (name) {
             WriteStringToTextStream(stream, ", ");
-            WriteQuotedStringToTextStream(stream, name, false, false, true);
+            WriteQuotedLinkTextToTextStream(stream, name);
         }
         bool needComma = true;
         WriteCellStyle(style, {stream, nullptr}, needComma);

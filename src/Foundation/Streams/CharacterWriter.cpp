@@ -20,10 +20,9 @@ static_assert(indentation.size() == LineCutter::DeepestIndentation);
 class CharacterWriter
 {
 public:
-    CharacterWriter(TextStream& stream, TextStreamModes const& modes, bool isUnicode, bool isRawLatin)
+    CharacterWriter(TextStream& stream, TextStreamModes const& modes, bool isUnicode)
         : stream(stream), modes(modes), attribute(modes.breakAttribute()), isUnicode(isUnicode),
-          isRawLatin(isRawLatin), isTwoByte(stream.encodingKind == CharacterSetKind::Unicode),
-          plain(&modes.plainText())
+          isTwoByte(stream.encodingKind == CharacterSetKind::Unicode), plain(&modes.plainText())
     {}
 
     template <class Char>
@@ -51,9 +50,8 @@ private:
     TextStream& stream;
     const TextStreamModes& modes;
     const BreakAttribute attribute;
-    const bool isUnicode;  // characters go by their names
-    const bool isRawLatin; // or stand for their codes, up to 255
-    const bool isTwoByte;  // every byte follows a zero
+    const bool isUnicode; // control characters go by their names
+    const bool isTwoByte; // every byte follows a zero
     const PlainCharacters* plain;
 
     // Linear syntax between \( and \), outside strings.
@@ -202,10 +200,6 @@ void CharacterWriter::writeLineEnd()
 
 void CharacterWriter::writeByName(Unicode c)
 {
-    if (isRawLatin && c <= 255) {
-        put(char(c));
-        return;
-    }
     if (const char spelling = LinearSyntaxSpellingOf(c)) {
         put('\\');
         put(spelling);
@@ -264,12 +258,12 @@ void CharacterWriter::putHexadecimal(const char* format, Unicode c)
 
 }
 
-void TextStream::write(std::string_view text, TextStreamModes const& textModes, bool isUnicode)
+void TextStream::write(std::string_view text, TextStreamModes const& textModes)
 {
-    CharacterWriter(*this, textModes, isUnicode, false).write(text);
+    CharacterWriter(*this, textModes, false).write(text);
 }
 
-void TextStream::write(std::u16string_view text, TextStreamModes const& textModes, bool isUnicode)
+void TextStream::write(std::u16string_view text, TextStreamModes const& textModes)
 {
-    CharacterWriter(*this, textModes, isUnicode, !isUnicode).write(text);
+    CharacterWriter(*this, textModes, true).write(text);
 }

@@ -65,9 +65,6 @@ void ChangeTextStreamIndentLevel(TextStream* stream, int step);
 int GetTextStreamIndentLevel(const TextStream* stream);
 // Inside strings "*" is written by name, so that the text can stand in a comment.
 void SetTextStreamRawStar(TextStream* stream, bool on);
-// What the data handed to WriteDataToTextStream are: Unicode characters, and in 16-bit units.
-void SetTextStreamInputForm(TextStream* stream, bool unicodeCharacters, bool wideInput);
-void GetTextStreamInputForm(const TextStream* stream, bool* unicodeCharacters, bool* wideInput);
 // A flag that the stream only keeps for its callers.
 void SetTextStreamWritesFileOutlineCache(TextStream* stream, bool on);
 bool GetTextStreamWritesFileOutlineCache(const TextStream* stream);
@@ -104,8 +101,6 @@ public:
 
 // Whether printable ASCII arrives as it stands, whatever pieces it comes in: then it can be gathered first.
 bool KeepsPlainText(const TextStream* stream);
-// The one writer that all others use; the data are what SetTextStreamInputForm says.
-void WriteDataToTextStream(TextStream* stream, const void* data, int byteLength);
 // 8-bit text.
 void WriteStringToTextStream(TextStream* stream, std::string_view text);
 inline void WriteStringToTextStream(TextStream* stream, const char* text)
@@ -123,13 +118,12 @@ void WriteUnicodeToTextStream(TextStream* stream, std::u16string_view text);
 void WriteLinkTextToTextStream(TextStream* stream, const char* linkText);
 // One unit that no line break may divide.
 void WriteEscapedBytesToTextStream(TextStream* stream, const char* bytes, int n);
-// A quoted string literal. With boxString it is "\<…\>" and keeps its real line ends; with wrap its content
-// stands on lines of its own.
-void WriteQuotedDataToTextStream(TextStream* stream, const void* data, int byteLength, bool boxString = false,
-                                 bool wrap = false, bool linkEncoded = false);
-void WriteQuotedStringToTextStream(TextStream* stream, const char* text, bool boxString = false,
-                                   bool wrap = false, bool linkEncoded = false);
+// The same texts as quoted string literals.
+void WriteQuotedStringToTextStream(TextStream* stream, std::string_view text);
 void WriteQuotedUnicodeToTextStream(TextStream* stream, std::u16string_view text);
+void WriteQuotedLinkTextToTextStream(TextStream* stream, const char* linkText);
+// A literal "\<…\>", whose content stands on lines of its own and keeps its real line ends.
+void WriteQuotedLinesToTextStream(TextStream* stream, std::u16string_view text);
 // Bytes that nothing changes.
 void WriteRawBytesToTextStream(TextStream* stream, const void* bytes, int n);
 

@@ -82,18 +82,6 @@ void SetTextStreamRawStar(TextStream* stream, bool on)
     stream->modes.rawStar = on;
 }
 
-void SetTextStreamInputForm(TextStream* stream, bool unicodeCharacters, bool wideInput)
-{
-    stream->modes.unicodeCharacters = unicodeCharacters;
-    stream->modes.wideInput = wideInput;
-}
-
-void GetTextStreamInputForm(const TextStream* stream, bool* unicodeCharacters, bool* wideInput)
-{
-    *unicodeCharacters = stream->modes.unicodeCharacters;
-    *wideInput = stream->modes.wideInput;
-}
-
 void SetTextStreamWritesFileOutlineCache(TextStream* stream, bool on)
 {
     stream->writesFileCache = on;

@@ -20,8 +20,6 @@ struct TextStreamModes
     bool rawNewlines = false;
     bool rawStar = false;
     bool indentsAfterNewline = true;
-    bool unicodeCharacters = false;
-    bool wideInput = false;
     int indentLevel = 0;
 
     // What is written as it stands, and how it may be broken.
@@ -78,9 +76,9 @@ struct TextStream
         addedText(copied, attribute);
         return copied;
     }
-    // Writes 8-bit or 16-bit text. Unicode characters go by their names, others by their codes.
-    void write(std::string_view text, TextStreamModes const& modes, bool isUnicode);
-    void write(std::u16string_view text, TextStreamModes const& modes, bool isUnicode);
+    // Control characters go by their names in 16-bit text, and by their codes in 8-bit text.
+    void write(std::string_view text, TextStreamModes const& modes);
+    void write(std::u16string_view text, TextStreamModes const& modes);
 
     StreamSink sink;
     bool isWritable = false;

@@ -18,7 +18,7 @@ namespace {
 
 // Most texts need no change. The others are written from where the first change is.
 template <class Char>
-void writeText(TextStream* stream, std::basic_string_view<Char> text, bool isUnicode)
+void writeText(TextStream* stream, std::basic_string_view<Char> text)
 {
     if (stream->copiesPlainText && text.size() <= TextStream::MostAtOnce) [[likely]] {
         TextStreamModes const& modes = stream->modes;
@@ -30,12 +30,12 @@ void writeText(TextStream* stream, std::basic_string_view<Char> text, bool isUni
             return;
         text.remove_prefix(copied);
     }
-    stream->write(text, stream->modes, isUnicode);
+    stream->write(text, stream->modes);
 }
 
 [[gnu::cold, gnu::noinline]] void writeChangedMark(TextStream* stream, TextStreamMark mark)
 {
-    writeText<char>(stream, {mark.characters, mark.length}, false);
+    writeText<char>(stream, {mark.characters, mark.length});
 }
 
 // Writes the usual token of a formula: it is short, stands in no string and needs nothing but its quotes.
@@ -58,7 +58,7 @@ template <class Char>
 
 // Writes the usual literal. Most of them need nothing but their quotes.
 template <class Char>
-bool writeSimpleLiteral(TextStream* stream, std::basic_string_view<Char> text, bool isUnicode)
+bool writeSimpleLiteral(TextStream* stream, std::basic_string_view<Char> text)
 {
     constexpr int deepest = 4;
     const TextStreamModes& modes = stream->modes;
@@ -88,7 +88,7 @@ bool writeSimpleLiteral(TextStream* stream, std::basic_string_view<Char> text, b
         ++contentModes.stringDepth;
         contentModes.isUnit = true;
         contentModes.rawNewlines = false;
-        stream->write(text.substr(copied), contentModes, isUnicode);
+        stream->write(text.substr(copied), contentModes);
         start = to = stream->pending.makeRoom(longestQuote);
     }
     stream->addedText(std::size_t(putQuote(to) - start), attribute);
@@ -97,27 +97,21 @@ bool writeSimpleLiteral(TextStream* stream, std::basic_string_view<Char> text, b
 
 // Writes a string literal. Its content is deeper by one string than its quotes.
 template <class WriteContent>
-void writeQuoted(TextStream* stream, bool boxString, bool wrap, WriteContent writeContent)
+void writeQuoted(TextStream* stream, bool hasOwnLines, WriteContent writeContent)
 {
     TextStreamModes& modes = stream->modes;
     const Temporarily kept(modes);
     modes.isUnit = true;
-    modes.rawNewlines = boxString;
-    const auto continueLine = [&] {
-        modes.rawNewlines = true;
-        writeText<char>(stream, "\\\n", false);
-        modes.rawNewlines = boxString;
-    };
-
-    writeText<char>(stream, boxString ? "\"\\<" : "\"", false);
-    if (wrap)
-        continueLine();
+    modes.rawNewlines = hasOwnLines;
+    writeText<char>(stream, hasOwnLines ? "\"\\<" : "\"");
+    if (hasOwnLines)
+        writeText<char>(stream, "\\\n");
     SetTextStreamStringDepth(stream, true, 1);
     writeContent();
     SetTextStreamStringDepth(stream, true, -1);
-    if (wrap)
-        continueLine();
-    writeText<char>(stream, boxString ? "\\>\"" : "\"", false);
+    if (hasOwnLines)
+        writeText<char>(stream, "\\\n");
+    writeText<char>(stream, hasOwnLines ? "\\>\"" : "\"");
 }
 
 }
@@ -127,24 +121,9 @@ bool KeepsPlainText(const TextStream* stream)
     return stream->copiesPlainText && stream->modes.stringDepth == 0 && stream->lineWidth < 0;
 }
 
-void WriteDataToTextStream(TextStream* stream, const void* data, int byteLength)
-{
-    if (!data || byteLength <= 0)
-        return;
-    const TextStreamModes& modes = stream->modes;
-    if (!modes.wideInput) {
-        writeText<char>(stream, {static_cast<const char*>(data), std::size_t(byteLength)},
-                        modes.unicodeCharacters);
-        return;
-    }
-    std::u16string text(std::size_t(byteLength) / sizeof(Unicode), u'\0');
-    std::memcpy(text.data(), data, text.size() * sizeof(Unicode));
-    writeText<Unicode>(stream, text, modes.unicodeCharacters);
-}
-
 void WriteStringToTextStream(TextStream* stream, std::string_view text)
 {
-    writeText(stream, text, false);
+    writeText(stream, text);
 }
 
 void WriteMarkToTextStream(TextStream* stream, TextStreamMark mark)
@@ -158,7 +137,7 @@ void WriteMarkToTextStream(TextStream* stream, TextStreamMark mark)
 void WriteBytesToTextStream(TextStream* stream, const char* bytes, int n)
 {
     if (bytes && n > 0)
-        writeText<char>(stream, {bytes, std::size_t(n)}, false);
+        writeText<char>(stream, {bytes, std::size_t(n)});
 }
 
 void WriteUnicodeToTextStream(TextStream* stream, const Unicode* characters, int n)
@@ -169,7 +148,7 @@ void WriteUnicodeToTextStream(TextStream* stream, const Unicode* characters, int
 
 void WriteUnicodeToTextStream(TextStream* stream, std::u16string_view text)
 {
-    writeText(stream, text, true);
+    writeText(stream, text);
 }
 
 void WriteLinkTextToTextStream(TextStream* stream, const char* linkText)
@@ -190,29 +169,21 @@ void WriteEscapedBytesToTextStream(TextStream* stream, const char* bytes, int n)
     WriteBytesToTextStream(stream, bytes + n - 1, 1);
 }
 
-void WriteQuotedDataToTextStream(TextStream* stream, const void* data, int byteLength, bool boxString,
-                                 bool wrap, bool linkEncoded)
+void WriteQuotedStringToTextStream(TextStream* stream, std::string_view text)
 {
-    if (!data)
-        return;
-    const bool isSimple = !boxString && !wrap && !linkEncoded && !stream->modes.wideInput;
-    const std::string_view bytes(static_cast<const char*>(data), std::size_t(byteLength));
-    if (isSimple &&
-        (writeToken(stream, bytes) || writeSimpleLiteral(stream, bytes, stream->modes.unicodeCharacters)))
-        return;
-    writeQuoted(stream, boxString, wrap, [=] {
-        if (linkEncoded)
-            WriteUnicodeToTextStream(stream, String(static_cast<const char*>(data), byteLength));
-        else
-            WriteDataToTextStream(stream, data, byteLength);
-    });
+    if (!writeToken(stream, text) && !writeSimpleLiteral(stream, text))
+        writeQuoted(stream, false, [=] { WriteStringToTextStream(stream, text); });
 }
 
-void WriteQuotedStringToTextStream(TextStream* stream, const char* text, bool boxString, bool wrap,
-                                   bool linkEncoded)
+void WriteQuotedLinkTextToTextStream(TextStream* stream, const char* linkText)
 {
-    if (text)
-        WriteQuotedDataToTextStream(stream, text, int(std::strlen(text)), boxString, wrap, linkEncoded);
+    if (linkText)
+        writeQuoted(stream, false, [=] { WriteLinkTextToTextStream(stream, linkText); });
+}
+
+void WriteQuotedLinesToTextStream(TextStream* stream, std::u16string_view text)
+{
+    writeQuoted(stream, true, [=] { WriteUnicodeToTextStream(stream, text); });
 }
 
 // Most texts have no names at all. A fixed number of characters is compared in one go.
@@ -266,8 +237,8 @@ void WriteQuotedUnicodeToTextStream(TextStream* stream, std::u16string_view text
 {
     if (writeToken(stream, text))
         return;
-    if ((mayHoldName(text) && !findUnknownName(text).empty()) || !writeSimpleLiteral(stream, text, true))
-        writeQuoted(stream, false, false, [=] { writeKeepingNames(stream, text); });
+    if ((mayHoldName(text) && !findUnknownName(text).empty()) || !writeSimpleLiteral(stream, text))
+        writeQuoted(stream, false, [=] { writeKeepingNames(stream, text); });
 }
 
 void WriteRawBytesToTextStream(TextStream* stream, const void* bytes, int n)

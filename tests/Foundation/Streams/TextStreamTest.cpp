@@ -150,11 +150,6 @@ TEST(TextStream, CharactersTakeTheirEscapes)
         EXPECT_EQ(written([&](TextStream* stream) { WriteUnicodeToTextStream(stream, c.text); }), c.written);
 
     EXPECT_EQ(written([](TextStream* stream) {
-                  SetTextStreamInputForm(stream, false, true);
-                  WriteDataToTextStream(stream, u"\u00E9\u03B1", 4);
-              }),
-              "\xE9\\[Alpha]");
-    EXPECT_EQ(written([](TextStream* stream) {
                   SetTextStreamRawStar(stream, true);
                   WriteStringToTextStream(stream, "*");
                   SetTextStreamStringDepth(stream, false, 2);
@@ -174,7 +169,7 @@ TEST(TextStream, LineEndsAreIndented)
               "a\n  b\n  c");
     EXPECT_EQ(written([](TextStream* stream) {
                   SetTextStreamIndentLevel(stream, 2);
-                  WriteQuotedDataToTextStream(stream, "a\nb", 3, true, true);
+                  WriteQuotedLinesToTextStream(stream, u"a\nb");
               }),
               "\"\\<\\\na\nb\\\n\\>\"");
 }
@@ -207,15 +202,18 @@ TEST(TextStream, WritesAnyTextUnderAnySettings)
             OpenTextStream(true, nullptr, false, "w", random() % 2 ? fonts.font() : nullptr);
         for (int piece = 0; piece < 8; ++piece) {
             SetTextStreamLineWidth(stream, int(random() % 60) - 5);
-            SetTextStreamInputForm(stream, random() % 2, random() % 2);
             SetTextStreamStringDepth(stream, false, int(random() % 5));
             SetTextStreamIndentLevel(stream, int(random() % 30));
             SetTextStreamRawStar(stream, random() % 2);
             SetTextStreamUnitMode(stream, random() % 2);
             SetTextStreamLineBreakMode(stream, random() % 4);
-            WriteDataToTextStream(stream, text.data(), int(text.size()));
-            WriteQuotedDataToTextStream(stream, text.data(), int(text.size()), random() % 2, random() % 2,
-                                        random() % 2);
+            WriteStringToTextStream(stream, text);
+            WriteQuotedStringToTextStream(stream, text);
+            std::u16string wide(text.size() / sizeof(Unicode), u'\0');
+            std::memcpy(wide.data(), text.data(), wide.size() * sizeof(Unicode));
+            WriteUnicodeToTextStream(stream, wide);
+            WriteQuotedUnicodeToTextStream(stream, wide);
+            WriteQuotedLinesToTextStream(stream, wide);
         }
         EXPECT_LT(CloseTextStream(stream)->getSize(), 100000);
     });
