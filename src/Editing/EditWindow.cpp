@@ -72,7 +72,13 @@ class WindowSearch
 public:
     WindowSearch(int left, int right) : left(left), right(right) {}
 
-    void search(Box& box, int start, bool isTop, bool isEnclosed)
+    enum class RowPlace
+    {
+        Outermost,
+        InRow,
+        InBrackets
+    };
+    void search(Box& box, int start, RowPlace rowPlace = RowPlace::Outermost)
     {
         if (!IsParsedRow(box))
             return;
@@ -82,20 +88,20 @@ public:
         int place = start;
         while (index + 1 < children.size() && place + children[index]->characterCount < right)
             place += children[index++]->characterCount;
-        consider(row, int(index), place, isTop, isEnclosed);
+        consider(row, int(index), place, rowPlace);
         if (place > left)
             return;
         const bool isBracketed = index > 0 && index + 1 < children.size() &&
                                  LexicalClassOf(*children[index - 1])->opens() &&
                                  LexicalClassOf(*children[index + 1])->type() == ClosingToken;
-        search(*children[index], place, false, isBracketed);
+        search(*children[index], place, isBracketed ? RowPlace::InBrackets : RowPlace::InRow);
     }
 
     EditWindow found;
 
 private:
     // The innermost one that is long enough is the best.
-    void consider(RowBox& row, int index, int place, bool isTop, bool isEnclosed)
+    void consider(RowBox& row, int index, int place, RowPlace rowPlace)
     {
         const auto child = [&](int i) -> Box const& { return *row.child(i); };
         const auto isSpace = [&](int i) { return child(i).getLexicalClass()->type() == WhitespaceToken; };
@@ -110,8 +116,10 @@ private:
         }
         for (int tokens = 0; last < count && (tokens < TokensBehind || !isOperand(child(last - 1))); ++last)
             tokens += !isSpace(last);
-        const bool isCut = first > 0 && last < count;
-        if (isCut || isEnclosed || (isTop && (first > 0 || last < count)))
+        const bool isEnclosed = rowPlace == RowPlace::InBrackets;
+        const bool isCut =
+            rowPlace == RowPlace::Outermost ? first > 0 || last < count : first > 0 && last < count;
+        if (isCut || isEnclosed)
             found = {&row, first, last, place, isEnclosed};
     }
 
@@ -136,6 +144,6 @@ EditWindow FindEditWindow(Box& content, int left, int right, Box const* replacem
     if (makesCommentMark(before, replacement, behind))
         return {};
     WindowSearch search(left, right);
-    search.search(content, 0, true, false);
+    search.search(content, 0);
     return search.found;
 }
