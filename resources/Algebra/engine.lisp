@@ -532,7 +532,7 @@
       (setq $domain (first settings) $m1pbranch (second settings) $logexpand (third settings)))))
 
 ; All of the engine stands beside this file.
-(defvar *parts* '("points" "rearranging" "equations" "calculus" "differential" "lists"))
+(defvar *parts* '("points" "rearranging" "equations" "calculus" "differential" "lists" "fits"))
 (dolist (part *parts*)
   (load (merge-pathnames (concatenate 'string part ".lisp") *load-pathname*)))
 

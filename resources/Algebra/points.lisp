@@ -8,6 +8,11 @@
        (unwind-protect (progn (setf (get ,symbol 'point) ,value) ,@body)
          (setf (get ,symbol 'point) ,former)))))
 
+(defun at-values (variables values function)
+  (let ((former (mapcar (lambda (v) (get v 'point)) variables)))
+    (flet ((put (values) (loop for v in variables for value in values do (setf (get v 'point) value))))
+      (unwind-protect (progn (put values) (funcall function)) (put former)))))
+
 (defun no-value () (throw 'no-value nil))
 
 (defun is-finite (number)

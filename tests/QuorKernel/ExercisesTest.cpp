@@ -314,6 +314,34 @@ TEST(Results, HaveDecimalsAlsoInExponents)
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }
 
+// Whatever the units are in which somebody has measured.
+TEST(Fits, FindTheFormulaBehindTheValues)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    Student student;
+    constexpr std::pair<char const*, char const*> formulas[] = {
+        {"3 sin(0.7 k + 1) + 5", "a sin(w x + p) + c"},
+        {"9 exp(-0.05 k) cos(0.9 k)", "a exp(-b x) cos(w x)"},
+        {"80 exp(-(k - 17)^2/18) + 5", "a exp(-(x - m)^2/(2 s^2)) + c"},
+        {"8 (1 - exp(-k/6))", "a (1 - exp(-x/b))"},
+        {"50/(1 + exp((12 - k)/2))", "a/(1 + exp((m - x)/b))"},
+        {"4 k/(9 + k)", "a x/(b + x)"},
+        {"2 k^4", "a x^n"},
+    };
+    for (std::string const unit : {"10^-9", "1", "10^6"})
+        for (auto const& [behind, formula] : formulas) {
+            const std::string points = "Table[N[{k " + unit + ", " + behind + "}], {k, 0, 30}]";
+            const Answer answer =
+                student.answerTo("fit(" + points + ", " + formula + ", x) /. x -> 7.3 " + unit);
+            const std::string wanted = std::string(behind) + " /. k -> 7.3";
+            const Answer right = student.answerTo(wanted);
+            ASSERT_TRUE(answer.value && right.value) << formula << '\n' << answer.messages;
+            EXPECT_TRUE(isSameEverywhere(answer.value.get(), right.value.get()))
+                << formula << ", " << unit << "\n  " << answer.value->debugPrint();
+        }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
 namespace {
 
 // What people might type, in letters that stand for anything.
