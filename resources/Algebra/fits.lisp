@@ -2,8 +2,10 @@
 (in-package :maxima)
 
 ; The least squares, exactly: x stands at 1, 2, 3 and so on where only values are given. In a formula such as a x + b
-; the letters get the values that fit.
-(define |Fit| (points functions x) (if (is-list functions) (linear-fit points functions x) (fitted-formula points functions x)))
+; the letters get the values that fit. It may be written with a name, y = a x + b.
+(define |Fit| (points functions x)
+  (if (is-list functions) (linear-fit points functions x)
+      (fitted-formula points (if (is-call functions 'mequal) (caddr functions) functions) x)))
 (defun fitted-formula (points formula x)
   (let* ((names (or (remove (letter x) (variables-in formula)) (refuse "letters" (from-maxima formula))))
          (slopes (mapcar (lambda (name) (derivative formula name 1)) names)))

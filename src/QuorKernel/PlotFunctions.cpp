@@ -66,9 +66,14 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
     return true;
 }
 
-std::vector<ExprRef> functionsIn(ExprObject const* functions)
+// In y = x^2 the name is one for people, and gets no value.
+std::vector<ExprRef> functionsIn(ExprObject const* plotted)
 {
-    return functions->isList() ? ArgumentsOf(functions) : std::vector<ExprRef>{functions};
+    std::vector<ExprRef> functions = plotted->isList() ? ArgumentsOf(plotted) : std::vector<ExprRef>{plotted};
+    for (ExprRef& function : functions)
+        if (function->isCallOf(Symbol::Set, 2))
+            function = function->part(2);
+    return functions;
 }
 
 // What gives no numbers by itself, such as a derivative, is worked out before it is plotted.
