@@ -302,6 +302,21 @@ bool holdsFraction(ExprObject const* value)
 
 }
 
+// The order of their letters and terms is that of books, so they come back as they were typed.
+TEST(Results, KeepFormulasFromBooksAsTheyAre)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    Student student;
+    for (std::string const formula :
+         {"a*x^2 + b*x + c", "x^2 + p*x + q", "x^3 + a*x^2 + b*x + c", "m*x + b", "g*t^2/2 + v*t + s",
+          "a^3 + 3*a^2*b + 3*a*b^2 + b^3", "w^2*t + r*t*u"}) {
+        const Answer answer = student.answerTo("ToString(" + formula + ")");
+        ASSERT_TRUE(answer.value && answer.value->isString()) << formula << '\n' << answer.messages;
+        EXPECT_EQ(answer.value->text(), formula);
+    }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
 TEST(Results, HaveDecimalsAlsoInExponents)
 {
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
