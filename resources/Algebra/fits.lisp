@@ -4,8 +4,8 @@
 ; The least squares, exactly: x stands at 1, 2, 3 and so on where only values are given. In a formula such as a x + b
 ; the letters get the values that fit. It may be written with a name, y = a x + b.
 (define |Fit| (points functions x)
-  (if (is-list functions) (linear-fit points functions x)
-      (fitted-formula points (if (is-call functions 'mequal) (caddr functions) functions) x)))
+  (if (is-list functions) (linear-fit points functions x) (fitted-formula points (height-in functions) x)))
+(defun height-in (formula) (if (is-call formula 'mequal) (caddr formula) formula))
 (defun fitted-formula (points formula x)
   (let* ((names (or (remove (letter x) (variables-in formula)) (refuse "letters" (from-maxima formula))))
          (slopes (mapcar (lambda (name) (derivative formula name 1)) names)))
@@ -28,7 +28,8 @@
 ; others is sought among numbers of all sizes, and then found by the steps of Gauss and Newton.
 (define |FindFit| (points formula parameters x)
   (setq *has-decimals* t)
-  (let* ((all (loop for p in (data points) for i from 1 collect (mapcar 'real-at (if (is-list p) (cdr p) (list i p)))))
+  (let* ((formula (height-in formula))
+         (all (loop for p in (data points) for i from 1 collect (mapcar 'real-at (if (is-list p) (cdr p) (list i p)))))
          (starts (mapcar (lambda (p) (if (is-list p) (list (letter (cadr p)) (real-at (caddr p))) (list (letter p)))) (data parameters)))
          (slopes (mapcar (lambda (start) (cons (car start) (derivative formula (car start) 1))) starts))
          (factors (factors-among slopes)) (others (set-difference (mapcar 'car starts) factors))
