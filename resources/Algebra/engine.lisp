@@ -380,10 +380,24 @@
 
 (defvar *rises* nil "Whether lower powers stand first, as in a series.")
 
+; The letter that has the highest power in a sum leads its terms: x^2 + p x + q. In a^2 + 2 a b + b^2 none does.
+(defun leader-of (terms)
+  (let ((highest 1) (leader nil))
+    (dolist (term terms leader)
+      (dolist (factor (if (is-call term 'mtimes) (cdr term) (list term)))
+        (when (and (is-call factor 'mexpt) (is-variable (cadr factor)) (integerp (caddr factor)))
+          (cond ((> (caddr factor) highest) (setq highest (caddr factor) leader (cadr factor)))
+                ((and (= (caddr factor) highest) (not (eq (cadr factor) leader))) (setq leader nil))))))))
+(defun power-in (term letter)
+  (cond ((eq term letter) 1)
+        ((is-call term 'mtimes) (reduce '+ (mapcar (lambda (factor) (power-in factor letter)) (cdr term))))
+        ((and (is-call term 'mexpt) (eq (cadr term) letter) (integerp (caddr term))) (caddr term))
+        (t 0)))
+
 ; Terms with constants of integration stand last, imaginary ones behind real ones, and roots behind letters.
-(defun keys-of-term (term)
-  (let ((constants (constants-of term)))
-    (list (if constants (apply 'max constants) 0) (if (involves term '$%i) 1 0)
+(defun keys-of-term (term leader)
+  (let ((constants (constants-of term)) (power (if leader (power-in term leader) 0)))
+    (list (if constants (apply 'max constants) 0) (if (involves term '$%i) 1 0) (if *rises* power (- power))
           (if *rises* (degree-of term) (- (degree-of term))) (if (is-root term) 1 0) (letters-of term)
           (if (is-rational term) 0 (if (is-call term 'mtimes) 2 1)))))
 (defun stands-before (a b)
@@ -406,24 +420,31 @@
          (let ((head (get (cadr factor) 'head))) (and head (list '|Power| head (caddr factor)))))))
 
 (defun in-order-of-terms (terms)
-  (let ((sorted (mapcar 'cdr (stable-sort (mapcar (lambda (term) (cons (keys-of-term term) term)) (reverse terms)) 'stands-before :key 'car))))
+  (let* ((leader (leader-of terms))
+         (sorted (mapcar 'cdr (stable-sort (mapcar (lambda (term) (cons (keys-of-term term leader) term)) (reverse terms)) 'stands-before :key 'car))))
     (if (and (= (length sorted) 2) (has-minus (car sorted)) (not (has-minus (cadr sorted)))
              (not (is-root (cadr sorted))) (not (involves (cadr sorted) '$%i)) (null (constants-of (cadr sorted))))
         (reverse sorted)
         sorted)))
 
-; Letters stand in the order in which the request has them.
+; Letters stand in the order in which the products of the request have them: b x, also where a x^2 has come before.
 (defvar *places* 0)
 (defun place-of (factor)
   (let ((letter (if (is-call factor 'mexpt) (cadr factor) factor))) (or (and (symbolp letter) (get letter 'place)) 0)))
-(defun number-letters (tree &optional (later 0))
-  (cond ((and (consp tree) (symbolp (car tree)) (or (get (car tree) 'command) (get (car tree) 'operator)))
-         (dolist (part (cdr tree)) (number-letters part later)))
+(defun number-letters (tree &key (later 0) behind)
+  (cond ((and (consp tree) (eq (car tree) '|Times|))
+         (loop for (factor . others) on (cdr tree) do (number-letters factor :later later :behind others)))
+        ((and (consp tree) (symbolp (car tree)) (or (get (car tree) 'command) (get (car tree) 'operator)))
+         (dolist (part (cdr tree)) (number-letters part :later later :behind behind)))
         ; The variable of a function stands behind other letters: k t, where f[t] is wanted.
-        ((consp tree) (dolist (part (cdr tree)) (number-letters part 1000)))
+        ((consp tree) (dolist (part (cdr tree)) (number-letters part :later 1000)))
         ((and tree (symbolp tree) (not (get tree 'constant)))
          (let ((variable (variable-of tree)))
-           (unless (get variable 'place) (setf (get variable 'place) (+ later (incf *places*))))))))
+           (unless (get variable 'place)
+             (incf *places*)
+             (let ((next (first-place behind))) (setf (get variable 'place) (if next (- next (expt 2 (- *places*))) (+ later *places*)))))))))
+(defun first-place (tree)
+  (if (consp tree) (some 'first-place tree) (and tree (symbolp tree) (not (get tree 'constant)) (get (variable-of tree) 'place))))
 (defun forget-places (tree)
   (cond ((consp tree) (mapc 'forget-places tree)) ((and tree (symbolp tree)) (remprop (variable-of tree) 'place))))
 
@@ -532,7 +553,7 @@
       (setq $domain (first settings) $m1pbranch (second settings) $logexpand (third settings)))))
 
 ; All of the engine stands beside this file.
-(defvar *parts* '("points" "rearranging" "equations" "calculus" "differential" "lists"))
+(defvar *parts* '("points" "rearranging" "equations" "calculus" "differential" "lists" "fits"))
 (dolist (part *parts*)
   (load (merge-pathnames (concatenate 'string part ".lisp") *load-pathname*)))
 

@@ -1,4 +1,4 @@
-; Matrices and vectors, statistics and fits.
+; Matrices and vectors, and statistics.
 (in-package :maxima)
 
 (defun checked-matrix (value) (if (is-matrix value) (matrix-of value) (refuse "shapes")))
@@ -117,57 +117,6 @@
   (let ((x (several (data a))) (y (data b)))
     (unless (= (length x) (length y)) (refuse "shapes"))
     (divided (products-of-deviations x y) (raised (times (products-of-deviations x x) (products-of-deviations y y)) '((rat simp) 1 2)))))
-
-; The least squares, exactly: x stands at 1, 2, 3 and so on where only values are given. In a formula such as a x + b
-; the letters get the values that fit.
-(define |Fit| (points functions x) (if (is-list functions) (linear-fit points functions x) (fitted-formula points functions x)))
-(defun fitted-formula (points formula x)
-  (let* ((names (or (remove (letter x) (variables-in formula)) (refuse "letters" (from-maxima formula))))
-         (slopes (mapcar (lambda (name) (derivative formula name 1)) names)))
-    (if (and (null (intersection names (variables-in (make-list-of slopes))))
-             (is-nothing (reduce (lambda (rest name) (maxima-substitute 0 name rest)) names :initial-value formula)))
-        (linear-fit points (make-list-of slopes) x)
-        (dolist (found (cdr (apply-head '|FindFit| (list points formula (make-list-of names) x))) formula)
-          (setq formula (maxima-substitute (caddr found) (cadr found) formula))))))
-(defun linear-fit (points functions x)
-  (let* ((all (loop for p in (data points) for i from 1 collect (if (is-list p) (cdr p) (list i p)))) (basis (data functions))
-         (rows (mapcar (lambda (p) (mapcar (lambda (f) (maxima-substitute (car p) (letter x) f)) basis)) all)) (right (mapcar 'cadr all)))
-    (flet ((sum-of-products (a b) (sum-of-all (mapcar 'times a b))))
-      (let* ((columns (columns-of rows))
-             (normal (make-list-of (mapcar (lambda (a) (make-list-of (mapcar (lambda (b) (sum-of-products a b)) columns))) columns)))
-             (factors (apply-head '|LinearSolve| (list normal (make-list-of (mapcar (lambda (a) (sum-of-products a right)) columns))))))
-        (setq *rises* nil)
-        (sum-of-all (mapcar 'times (cdr factors) basis))))))
-
-; Any formula, by the steps of Gauss and Newton from 1.
-(define |FindFit| (points formula parameters x)
-  (setq *has-decimals* t)
-  (let* ((all (loop for p in (data points) for i from 1 collect (mapcar 'real-at (if (is-list p) (cdr p) (list i p)))))
-         (names (mapcar (lambda (p) (letter (if (is-list p) (cadr p) p))) (data parameters)))
-         (at (mapcar (lambda (p) (if (is-list p) (real-at (caddr p)) 1d0)) (data parameters))) (damping 1d-3))
-    (labels ((errors (values)
-               (let ((former (mapcar (lambda (n) (get n 'point)) names)))
-                 (loop for n in names for v in values do (setf (get n 'point) v))
-                 (prog1 (mapcar (lambda (p) (with-value (x (car p)) (let ((y (real-at formula))) (and y (- (cadr p) y))))) all)
-                   (loop for n in names for v in former do (setf (get n 'point) v)))))
-             (size (e) (if (some 'null e) nil (reduce '+ (mapcar '* e e)))))
-      (let* ((now (errors at)) (best (or (size now) (refuse "unsolved"))))
-        (dotimes (i 200)
-          (let* ((columns (loop for k from 0 below (length at)
-                                collect (let* ((moved (copy-list at)) (h (* 1d-7 (max 1d0 (abs (nth k at))))))
-                                          (incf (nth k moved) h)
-                                          (mapcar (lambda (a b) (if (and a b) (/ (- b a) h) 0d0)) (errors moved) now))))
-                 (matrix (loop for a in columns for i from 0
-                               collect (loop for b in columns for j from 0 collect (* (if (= i j) (+ 1 damping) 1) (reduce '+ (mapcar '* a b))))))
-                 (step (solve-numbers matrix (mapcar (lambda (a) (reduce '+ (mapcar '* a now))) columns)))
-                 (next (and step (mapcar '+ at step))) (next-errors (and next (errors next))) (next-size (and next (size next-errors))))
-            (cond ((and next-size (<= next-size best))
-                   (let ((is-done (every (lambda (s a) (< (abs s) (* 1d-13 (max 1d0 (abs a))))) step at)))
-                     (setq at next now next-errors best next-size damping (/ damping 5))
-                     (when is-done (return))))
-                  ((> damping 1d12) (return))
-                  (t (setq damping (* damping 5))))))
-        (make-list-of (mapcar 'solution-of names at))))))
 
 ; Functions whose values are polynomials.
 (define |LegendreP| (n x) (need "orthopoly") (plain ($expand ($legendre_p n x))))

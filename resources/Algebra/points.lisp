@@ -8,6 +8,11 @@
        (unwind-protect (progn (setf (get ,symbol 'point) ,value) ,@body)
          (setf (get ,symbol 'point) ,former)))))
 
+(defun at-values (variables values function)
+  (let ((former (mapcar (lambda (v) (get v 'point)) variables)))
+    (flet ((put (values) (loop for v in variables for value in values do (setf (get v 'point) value))))
+      (unwind-protect (progn (put values) (funcall function)) (put former)))))
+
 (defun no-value () (throw 'no-value nil))
 
 (defun is-finite (number)
@@ -165,27 +170,27 @@
     (cond ((> other 0) (values 'no same)) ((> same 0) 'yes))))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
 
-; The value of an integral over a finite interval, and how sure it is. Both ends may be singular: the points crowd there.
+; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
+; values are compared. Both ends may be singular: the points crowd there.
 (defun sum-of-level (function a b step odd-only)
-  (let ((half (/ (- b a) 2)) (sum 0d0))
+  (let ((half (/ (- b a) 2)) (sum 0d0) (size 0d0))
     (loop for k from (if odd-only 1 0) by (if odd-only 2 1)
           for s = (* k step) while (<= s 3.3d0)
           do (let* ((u (* 1.5707963267948966d0 (cl:sinh s))) (weight (/ (* 1.5707963267948966d0 (cl:cosh s)) (expt (cl:cosh u) 2)))
                     (distance (* half (/ (exp (- u)) (cl:cosh u)))))
                (flet ((gather (value)
                         ; Right beside an end there may be no number where the function has one: 0/0.
-                        (cond (value (incf sum (* weight value)))
+                        (cond (value (incf sum (* weight value)) (incf size (* weight (abs value))))
                               ((> distance (* 1d-9 half)) (throw 'no-integral nil)))))
                  (when (> distance 0)
                    (gather (funcall function (+ a distance) distance nil))
                    (unless (zerop k) (gather (funcall function (- b distance) nil distance)))))))
-    (* half sum)))
+    (values (* half sum) (* half size))))
 (defun integral-over (function a b)
   (catch 'no-integral
-    (let* ((step 0.5d0) (total (sum-of-level function a b step nil)) (value (* step total)))
-      (dotimes (level 6)
-        (setq step (/ step 2) total (+ total (sum-of-level function a b step t)))
-        (let ((next (* step total)))
-          (when (and (> level 1) (is-near next value 1d-10)) (return-from integral-over (values next t)))
-          (setq value next)))
-      (values value nil))))
+    (let ((step 0.5d0) (total 0d0) (total-size 0d0) (value nil))
+      (dotimes (level 7 (values value nil (* step total-size)))
+        (multiple-value-bind (sum size) (sum-of-level function a b step (> level 0)) (incf total sum) (incf total-size size))
+        (let ((next (* step total)) (size (* step total-size)))
+          (when (and (> level 2) (<= (abs (- next value)) (* 1d-10 size))) (return (values next t size)))
+          (setq value next step (if (< level 6) (/ step 2) step)))))))

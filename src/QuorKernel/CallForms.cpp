@@ -44,7 +44,7 @@ constexpr std::string_view Forms[] = {
     "FactorialPower[n, k]",
     "FindFit[list, expression, {a, b}, x]",
     "FindRoot[equation, {x, start}]",
-    "Fit[list, {1, x}, x]",
+    "Fit[list, a x + b, x]",
     "Floor[x]",
     "Framed[expression]",
     "FreeQ[expression, form]",

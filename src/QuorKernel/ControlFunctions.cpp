@@ -231,6 +231,12 @@ bool isSideOfEquation(ExprObject const* target)
     return !nameInUse(target) && !target->isCallOf(Symbol::Part) && !IsFunctionPattern(target);
 }
 
+// Nobody knows x by x = 3 x - 4 before that is solved.
+bool wouldHoldItself(ExprObject const* target, ExprObject const* value)
+{
+    return target->isSymbol() && IsFormula(value) && value->contains(target);
+}
+
 // While x is 5, f[x_] = x^2 makes it 25 everywhere.
 void remarkOnParameters(ExprObject const* target, ExprObject const* body)
 {
@@ -257,7 +263,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     ExprRef value = WithExactValues(valueOf(call->part(2), data).get());
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
-    if (!assign(target.get(), value.get(), false)) {
+    if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false)) {
         if (isSideOfEquation(target.get()))
             return Evaluate(MakeFunctionExpr(Symbol::Equal, target, value).get());
         refuseTarget(target.get());

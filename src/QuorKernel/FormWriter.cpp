@@ -24,17 +24,23 @@
 
 namespace {
 
-// The heads that are written as operators. How tightly each binds stands in the table of operators.
+// The heads that are written as operators, and their signs in books. How tightly each binds stands in the
+// table of operators.
 struct OperatorForm
 {
     Symbol head;
     char const* token;
+    std::u16string_view signInBooks = {};
 };
 constexpr OperatorForm infixForms[] = {
-    {Symbol::StringJoin, "<>"},  {Symbol::Equal, "=="},  {Symbol::Unequal, "!="},      {Symbol::Less, "<"},
-    {Symbol::LessEqual, "<="},   {Symbol::Greater, ">"}, {Symbol::GreaterEqual, ">="}, {Symbol::SameQ, "==="},
-    {Symbol::UnsameQ, "=!="},    {Symbol::And, "&&"},    {Symbol::Or, "||"},           {Symbol::Rule, "->"},
-    {Symbol::RuleDelayed, ":>"}, {Symbol::Set, "="},     {Symbol::SetDelayed, ":="},
+    {Symbol::StringJoin, "<>"},         {Symbol::Equal, "=="},
+    {Symbol::Unequal, "!=", u"≠"},      {Symbol::Less, "<"},
+    {Symbol::LessEqual, "<=", u"≤"},    {Symbol::Greater, ">"},
+    {Symbol::GreaterEqual, ">=", u"≥"}, {Symbol::SameQ, "==="},
+    {Symbol::UnsameQ, "=!="},           {Symbol::And, "&&", u"∧"},
+    {Symbol::Or, "||", u"∨"},           {Symbol::Rule, "->", u"\uF522"},
+    {Symbol::RuleDelayed, ":>"},        {Symbol::Set, "="},
+    {Symbol::SetDelayed, ":="},
 };
 
 // Inside brackets nothing needs parentheses.
@@ -92,6 +98,7 @@ struct TextPieces
     Piece symbol(std::string_view name) const { return token(WithoutMaximaContext(name)); }
     Piece number(std::string_view digits) const { return token(digits); }
     Piece separator(MaximaForm const& form) const { return separator(form.sign); }
+    Piece separator(OperatorForm const& form) const { return separator(form.token); }
     Piece separator(std::string_view token) const
     {
         return token == "," ? ", " : " " + std::string(token) + " ";
@@ -156,6 +163,10 @@ struct BoxPieces
     Piece number(std::string_view digits) const { return token(digits); }
     Piece separator(std::string_view token) const { return MakeStringExpr(token); }
     Piece separator(MaximaForm const& form) const { return MakeStringExprFromUnicode(form.signInBooks); }
+    Piece separator(OperatorForm const& form) const
+    {
+        return form.signInBooks.empty() ? token(form.token) : MakeStringExprFromUnicode(form.signInBooks);
+    }
     Piece string(char const* text) const { return MakeStringExpr(quoted(text)); }
     Piece row(std::vector<Piece> pieces) const
     {
@@ -411,7 +422,7 @@ private:
         Row pieces;
         for (int i = 1; i <= expression->length(); ++i) {
             if (i > 1)
-                pieces.push_back(this->separator(form.token));
+                pieces.push_back(this->separator(form));
             const bool maySame = i == expression->length() && info->group == LexicalGroup::Right;
             pieces.push_back(write(expression->part(i), info->precedence + !maySame));
         }

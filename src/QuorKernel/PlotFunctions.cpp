@@ -66,9 +66,14 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
     return true;
 }
 
-std::vector<ExprRef> functionsIn(ExprObject const* functions)
+// In y = x^2 the name is one for people, and gets no value.
+std::vector<ExprRef> functionsIn(ExprObject const* plotted)
 {
-    return functions->isList() ? ArgumentsOf(functions) : std::vector<ExprRef>{functions};
+    std::vector<ExprRef> functions = plotted->isList() ? ArgumentsOf(plotted) : std::vector<ExprRef>{plotted};
+    for (ExprRef& function : functions)
+        if (function->isCallOf(Symbol::Set, 2))
+            function = function->part(2);
+    return functions;
 }
 
 // What gives no numbers by itself, such as a derivative, is worked out before it is plotted.
@@ -203,28 +208,31 @@ Extent reachOf(MeasuredValue const& measured, Scale scale)
             PlaceOf(measured.value + measured.error, scale)};
 }
 
-// Lines as long as the errors, with ends of the same length everywhere.
+// Lines as long as the errors, with ends of the same length everywhere, where they have any.
 void addErrorBar(std::vector<ExprRef>& drawn, MeasuredPoint const& point, Scales const& scales)
 {
     constexpr double halfEnd = 3;
-    const auto add = [&](Extent const& reach, auto const& at, ExprRef const& before, ExprRef const& behind) {
+    const auto add = [&](MeasuredValue const& measured, Scale scale, auto const& at, ExprRef const& before,
+                         ExprRef const& behind) {
+        const Extent reach = reachOf(measured, scale);
         drawn.push_back(MakeFunctionExpr("Line", MakeListExpr(at(reach.low), at(reach.high))));
-        for (const double end : {reach.low, reach.high})
-            drawn.push_back(
-                MakeFunctionExpr("Line", MakeListExpr(MakeFunctionExpr("Offset", before, at(end)),
-                                                      MakeFunctionExpr("Offset", behind, at(end)))));
+        for (const double end : {measured.value - measured.error, measured.value + measured.error})
+            if (const double place = PlaceOf(end, scale); !std::isnan(place))
+                drawn.push_back(
+                    MakeFunctionExpr("Line", MakeListExpr(MakeFunctionExpr("Offset", before, at(place)),
+                                                          MakeFunctionExpr("Offset", behind, at(place)))));
     };
     const double x = PlaceOf(point.x.value, scales.x), y = PlaceOf(point.y.value, scales.y);
     if (point.y.error > 0)
         add(
-            reachOf(point.y, scales.y),
+            point.y, scales.y,
             [x](double height) {
                 return MakeListExpr({x, height});
             },
             MakeListExpr({-halfEnd, 0.}), MakeListExpr({halfEnd, 0.}));
     if (point.x.error > 0)
         add(
-            reachOf(point.x, scales.x),
+            point.x, scales.x,
             [y](double place) {
                 return MakeListExpr({place, y});
             },

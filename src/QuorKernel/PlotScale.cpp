@@ -39,7 +39,7 @@ double ValueAt(double place, Scale scale)
 
 ExprRef LogarithmicTicks(double from, double to, bool hasLabels)
 {
-    constexpr double mostDecades = 8, fewDecades = 1.5;
+    constexpr double mostDecades = 8, fewDecades = 2;
     constexpr int farthest = 300; // numbers end there
     const double length = std::clamp(to - from, 1., double(farthest));
     const int step = int(std::ceil(length / mostDecades));

@@ -302,6 +302,21 @@ bool holdsFraction(ExprObject const* value)
 
 }
 
+// The order of their letters and terms is that of books, so they come back as they were typed.
+TEST(Results, KeepFormulasFromBooksAsTheyAre)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    Student student;
+    for (std::string const formula :
+         {"a*x^2 + b*x + c", "x^2 + p*x + q", "x^3 + a*x^2 + b*x + c", "m*x + b", "g*t^2/2 + v*t + s",
+          "a^3 + 3*a^2*b + 3*a*b^2 + b^3", "w^2*t + r*t*u"}) {
+        const Answer answer = student.answerTo("ToString(" + formula + ")");
+        ASSERT_TRUE(answer.value && answer.value->isString()) << formula << '\n' << answer.messages;
+        EXPECT_EQ(answer.value->text(), formula);
+    }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
 TEST(Results, HaveDecimalsAlsoInExponents)
 {
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
@@ -311,6 +326,34 @@ TEST(Results, HaveDecimalsAlsoInExponents)
         const Answer answer = student.answerTo(input);
         EXPECT_TRUE(answer.value && !holdsFraction(answer.value.get())) << input << '\n' << answer.messages;
     }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
+// Whatever the units are in which somebody has measured.
+TEST(Fits, FindTheFormulaBehindTheValues)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    Student student;
+    constexpr std::pair<char const*, char const*> formulas[] = {
+        {"3 sin(0.7 k + 1) + 5", "a sin(w x + p) + c"},
+        {"9 exp(-0.05 k) cos(0.9 k)", "a exp(-b x) cos(w x)"},
+        {"80 exp(-(k - 17)^2/18) + 5", "a exp(-(x - m)^2/(2 s^2)) + c"},
+        {"8 (1 - exp(-k/6))", "a (1 - exp(-x/b))"},
+        {"50/(1 + exp((12 - k)/2))", "a/(1 + exp((m - x)/b))"},
+        {"4 k/(9 + k)", "a x/(b + x)"},
+        {"2 k^4", "a x^n"},
+    };
+    for (std::string const unit : {"10^-9", "10^6"})
+        for (auto const& [behind, formula] : formulas) {
+            const std::string points = "Table[N[{k " + unit + ", " + behind + "}], {k, 0, 30}]";
+            const Answer answer =
+                student.answerTo("fit(" + points + ", " + formula + ", x) /. x -> 7.3 " + unit);
+            const std::string wanted = std::string(behind) + " /. k -> 7.3";
+            const Answer right = student.answerTo(wanted);
+            ASSERT_TRUE(answer.value && right.value) << formula << '\n' << answer.messages;
+            EXPECT_TRUE(isSameEverywhere(answer.value.get(), right.value.get()))
+                << formula << ", " << unit << "\n  " << answer.value->debugPrint();
+        }
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }
 

@@ -1,0 +1,117 @@
+; Fits: the letters of a formula get the values by which it comes nearest to points.
+(in-package :maxima)
+
+; The least squares, exactly: x stands at 1, 2, 3 and so on where only values are given. In a formula such as a x + b
+; the letters get the values that fit. It may be written with a name, y = a x + b.
+(define |Fit| (points functions x)
+  (if (is-list functions) (linear-fit points functions x) (fitted-formula points (height-in functions) x)))
+(defun height-in (formula) (if (is-call formula 'mequal) (caddr formula) formula))
+(defun fitted-formula (points formula x)
+  (let* ((names (or (remove (letter x) (variables-in formula)) (refuse "letters" (from-maxima formula))))
+         (slopes (mapcar (lambda (name) (derivative formula name 1)) names)))
+    (if (and (null (intersection names (variables-in (make-list-of slopes))))
+             (is-nothing (reduce (lambda (rest name) (maxima-substitute 0 name rest)) names :initial-value formula)))
+        (linear-fit points (make-list-of slopes) x)
+        (dolist (found (cdr (apply-head '|FindFit| (list points formula (make-list-of names) x))) formula)
+          (setq formula (maxima-substitute (caddr found) (cadr found) formula))))))
+(defun linear-fit (points functions x)
+  (let* ((all (loop for p in (data points) for i from 1 collect (if (is-list p) (cdr p) (list i p)))) (basis (data functions))
+         (rows (mapcar (lambda (p) (mapcar (lambda (f) (maxima-substitute (car p) (letter x) f)) basis)) all)) (right (mapcar 'cadr all)))
+    (flet ((sum-of-products (a b) (sum-of-all (mapcar 'times a b))))
+      (let* ((columns (columns-of rows))
+             (normal (make-list-of (mapcar (lambda (a) (make-list-of (mapcar (lambda (b) (sum-of-products a b)) columns))) columns)))
+             (factors (apply-head '|LinearSolve| (list normal (make-list-of (mapcar (lambda (a) (sum-of-products a right)) columns))))))
+        (setq *rises* nil)
+        (sum-of-all (mapcar 'times (cdr factors) basis))))))
+
+; Any formula. Some of its letters are factors, which follow from the others as those of a straight line do. Each of the
+; others is sought among numbers of all sizes, and then found by the steps of Gauss and Newton.
+(define |FindFit| (points formula parameters x)
+  (setq *has-decimals* t)
+  (let* ((formula (height-in formula))
+         (all (loop for p in (data points) for i from 1 collect (mapcar 'real-at (if (is-list p) (cdr p) (list i p)))))
+         (starts (mapcar (lambda (p) (if (is-list p) (list (letter (cadr p)) (real-at (caddr p))) (list (letter p)))) (data parameters)))
+         (slopes (mapcar (lambda (start) (cons (car start) (derivative formula (car start) 1))) starts))
+         (factors (factors-among slopes)) (others (set-difference (mapcar 'car starts) factors))
+         (constant (reduce (lambda (f factor) (maxima-substitute 0 factor f)) factors :initial-value formula)))
+    (labels ((column (points expression &optional otherwise)
+               (with-value (x nil)
+                 (mapcar (lambda (p) (setf (get x 'point) (car p)) (or (real-at expression) otherwise (throw 'lost nil))) points)))
+             (columns (points letters &optional otherwise)
+               (mapcar (lambda (letter) (column points (cdr (assoc letter slopes)) otherwise)) letters))
+             ; How far the best factors miss the points, and all that has led there.
+             (try (points values)
+               (catch 'lost
+                 (at-values others values
+                   (lambda ()
+                     (let* ((columns (columns points factors)) (right (mapcar (lambda (p v) (- (cadr p) v)) points (column points constant)))
+                            (counts (and columns (or (nearest-sum columns right) (throw 'lost nil)))) (errors (without columns counts right)))
+                       (list (inner-product errors errors) values counts errors columns))))))
+             (better (a b) (if (or (null b) (and a (< (car a) (* 0.99d0 (car b))))) a b))
+             (nearest (points values)
+               (let ((best (try points values)) (damping 1d-3))
+                 (when best
+                   (dotimes (i 100 best)
+                     (destructuring-bind (size values counts errors columns) best
+                       (let* ((slopes-there (at-values (append others factors) (append values counts) (lambda () (columns points others 0d0))))
+                              (step (nearest-sum (append slopes-there columns) errors damping)) (next (and step (try points (mapcar '+ values step)))))
+                         (cond ((and next (<= (car next) size))
+                                (setq best next damping (/ damping 5))
+                                (when (every (lambda (a b) (<= (abs (- a b)) (* 1d-13 (abs a)))) (cadr next) values) (return best)))
+                               ((> damping 1d12) (return best))
+                               (t (setq damping (* damping 5))))))))))
+             (sought (points start sizes)
+               (let* ((values (loop for letter in others for k from 1 collect (or (cadr (assoc letter starts)) (* k start))))
+                      (best (or (try points values) (list 1d308 values))))
+                 (flet ((moved (k value) (try points (let ((values (copy-list (cadr best)))) (setf (nth k values) value) values))))
+                   (dotimes (again 2)
+                     (loop for letter in others for k from 0
+                           do (unless (cadr (assoc letter starts)) (dolist (size sizes) (setq best (better (moved k size) best))))))
+                   ; An angle needs no full turns.
+                   (loop for k from 0 below (length others) do (setq best (better best (moved k (rem (nth k (cadr best)) (* 2 pi-number))))))
+                   (nearest points (cadr best))))))
+      (let* ((few (with-places-between (few-of all))) (span (span-of few)) (sizes (sizes-of-letters few))
+             (best (and others (better (sought few (/ span 10) sizes) (sought few (/ span) sizes)))) (found (nearest all (cadr best))))
+        (unless found (refuse "unsolved"))
+        (make-list-of (loop for (letter) in starts for k = (position letter factors)
+                            collect (solution-of letter (if k (nth k (caddr found)) (nth (position letter others) (cadr found))))))))))
+
+; The letters in which the formula is a straight line, whatever the others are.
+(defun factors-among (slopes)
+  (let ((factors nil))
+    (loop for (letter . slope) in slopes do (unless (intersection (cons letter factors) (variables-in slope)) (push letter factors)))
+    factors))
+
+(defun inner-product (a b) (let ((sum 0d0)) (loop for x in a for y in b do (incf sum (* x y))) sum))
+(defun without (columns counts right)
+  (loop for column in columns for count in counts do (setq right (mapcar (lambda (r c) (- r (* count c))) right column)))
+  right)
+; How often each column is taken so that they come as near as they can. None counts for more because its numbers are large.
+(defun nearest-sum (columns right &optional (damping 0))
+  (let* ((products (mapcar (lambda (a) (mapcar (lambda (b) (inner-product a b)) columns)) columns))
+         (sizes (loop for row in products for i from 0 collect (max 1d-300 (sqrt (nth i row)))))
+         (counts (solve-numbers (loop for row in products for size in sizes for i from 0
+                                      collect (loop for p in row for other in sizes for j from 0
+                                                    collect (+ (/ p size other) (if (= i j) damping 0))))
+                                (loop for column in columns for size in sizes collect (/ (inner-product column right) size)))))
+    (and counts (mapcar '/ counts sizes))))
+
+; A search goes by few points: of many, by the highest and the lowest of each part. Between them a curve may not swing, so
+; that there are points, too.
+(defun few-of (points)
+  (let* ((sorted (sort (copy-list points) '< :key 'car)) (size (ceiling (length points) 25)))
+    (flet ((extreme (part is-beyond) (reduce (lambda (a b) (if (funcall is-beyond (cadr b) (cadr a)) b a)) part)))
+      (if (< size 3) sorted
+          (loop while sorted
+                append (let ((part (loop repeat size while sorted collect (pop sorted)))) (list (extreme part '<) (extreme part '>))))))))
+(defun with-places-between (points)
+  (let ((*seed* 7))
+    (loop for (a b) on points collect a
+          when b collect (let ((share (next-random))) (list (+ (car a) (* share (- (car b) (car a)))) (+ (cadr a) (* share (- (cadr b) (cadr a)))))))))
+(defun span-of (points)
+  (let ((span (- (reduce 'max points :key 'car) (reduce 'min points :key 'car)))) (if (zerop span) 1d0 span)))
+; Numbers of any size, places, and waves that the points can show.
+(defun sizes-of-letters (points)
+  (append (loop for power from 0 to 24 for size = (expt 10d0 (/ power 2d0)) append (list size (/ size) (- size) (- (/ size))))
+          (mapcar 'car points)
+          (loop for waves from 1 to 60 append (list (/ (* waves pi-number) (span-of points)) (/ waves 2 (span-of points))))))
