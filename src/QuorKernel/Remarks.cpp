@@ -1,7 +1,10 @@
 #include "QuorKernel/Remarks.h"
 
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/CallForms.h"
 #include "QuorKernel/DisplayedHeads.h"
@@ -16,6 +19,7 @@
 #include <cctype>
 #include <cmath>
 #include <cstring>
+#include <iterator>
 #include <numbers>
 #include <span>
 #include <string_view>
@@ -517,12 +521,44 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
     return std::nullopt;
 }
 
-std::optional<Remark> RemarkOnInput(ExprObject const* input)
+// What an input derives by, solves for and the like, and the parameters of the function that it makes.
+static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
+{
+    const bool defines = (call->isCallOf(Symbol::Set, 2) || call->isCallOf(Symbol::SetDelayed, 2)) &&
+                         !call->part(1)->isAtom() &&
+                         Kernel::running().values.get(call->part(1)->head()).parameters > 0;
+    if (!defines)
+        return LettersOfCall(call);
+    std::vector<ExprRef> letters = ArgumentsOf(call->part(1));
+    for (ExprRef& letter : letters)
+        if (letter->isCallOf("Pattern", 2))
+            letter = letter->part(1);
+    return letters;
+}
+
+// In diff(a x + bx, x) and 2πr the names bx and πr have nothing to do with x and π. Others may be units: mm.
+static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
+{
+    const std::u16string pair = LinkTextToUnicode(name->text());
+    if (pair.size() != 2 || IsASCIIDigit(pair[1]) || !isWord(name))
+        return std::nullopt;
+    const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(pair.substr(0, 1))),
+                             MakeSymbolExpr(UnicodeToLinkText(pair.substr(1)))};
+    const auto isMeant = [&](ExprRef const& part) {
+        return std::ranges::find(letters, part) != letters.end() || NameOfSign(part->text()) == "Pi";
+    };
+    if (std::ranges::none_of(parts, isMeant))
+        return std::nullopt;
+    return Remark{"name", Told("Here {1} is a name. The product is written {2}.",
+                               {name->text(), std::string(parts[0]->text()) + ' ' + parts[1]->text()})};
+}
+
+static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
     if (input->isSymbol()) {
         const ExprRef value = Kernel::running().values.get(input).expression;
         if (!value)
-            return std::nullopt;
+            return remarkOnPair(input, letters);
         const bool isCall = value->isCallOf(Symbol::Function) &&
                             Kernel::running().writtenCalls.contains(std::string_view(input->text()));
         return isCall ? std::optional(remarkOnSpelling("f")) : std::nullopt;
@@ -540,8 +576,14 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;
+    std::ranges::copy(lettersOfInput(input), std::back_inserter(letters));
     for (int i = 1; i <= input->length(); ++i)
-        if (std::optional<Remark> remark = RemarkOnInput(input->part(i)))
+        if (std::optional<Remark> remark = remarkOnInput(input->part(i), letters))
             return remark;
     return std::nullopt;
+}
+
+std::optional<Remark> RemarkOnInput(ExprObject const* input)
+{
+    return remarkOnInput(input, {});
 }
