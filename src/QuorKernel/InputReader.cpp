@@ -787,7 +787,7 @@ private:
         const int start = length;
         addToken(std::string(OperandPrefix) + std::to_string(operands.size()),
                  int(LinkTextToUnicode(PlainTextOfBoxes(boxes).c_str()).size()));
-        const TextBefore before(text);
+        const TextBefore before(text, operands);
         try {
             operands.push_back(read(boxes));
         } catch (SyntaxFault& fault) {

@@ -10,6 +10,7 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/SchoolNotation.h"
@@ -140,16 +141,26 @@ Remark remarkOnSpelling(std::string const& name)
     return {"brackets", Told("What a function is given stands in brackets: {1}.", {call})};
 }
 
+// Of f, or of f_1; 0 for what is no function of the user.
+int parametersOf(ExprObject const* function)
+{
+    const ExprRef indexed = VariableWithIndex(function);
+    return Kernel::running().values.get(indexed ? indexed.get() : function).parameters;
+}
+
 // f[1,5] may be meant as f[1.5].
 std::optional<Remark> remarkOnArguments(ExprObject const* call)
 {
-    const int given = call->length(), wanted = Kernel::running().values.get(call->head()).parameters;
+    const int given = call->length(), wanted = parametersOf(call->head());
     if (wanted == 0 || given == wanted)
         return std::nullopt;
     const std::string count = std::to_string(given);
-    const std::string told = wanted == 1 ? Told("{1} takes 1 value, not {2}.", {call->head()->text(), count})
-                                         : Told("{1} takes {2} values, not {3}.",
-                                                {call->head()->text(), std::to_string(wanted), count});
+    const std::string name = call->head()->isSymbol()
+                                 ? std::string(call->head()->text())
+                                 : std::string(call->head()->text(1)) + '_' + textOf(call->head()->part(2));
+    const std::string told =
+        wanted == 1 ? Told("{1} takes 1 value, not {2}.", {name, count})
+                    : Told("{1} takes {2} values, not {3}.", {name, std::to_string(wanted), count});
     return Remark{"arguments", given > wanted ? told + ' ' + Told("A number has a point: 3.5.") : told};
 }
 
@@ -525,8 +536,7 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
 static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
 {
     const bool defines = (call->isCallOf(Symbol::Set, 2) || call->isCallOf(Symbol::SetDelayed, 2)) &&
-                         !call->part(1)->isAtom() &&
-                         Kernel::running().values.get(call->part(1)->head()).parameters > 0;
+                         !call->part(1)->isAtom() && parametersOf(call->part(1)->head()) > 0;
     if (!defines)
         return LettersOfCall(call);
     std::vector<ExprRef> letters = ArgumentsOf(call->part(1));
@@ -575,6 +585,9 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
             Kernel::running().keepsExact ? remarkOnForgottenBrackets(input) : std::nullopt)
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
+        return remark;
+    if (std::optional<Remark> remark =
+            input->head()->hasHead("Subscript") ? remarkOnArguments(input) : std::nullopt)
         return remark;
     std::ranges::copy(lettersOfInput(input), std::back_inserter(letters));
     for (int i = 1; i <= input->length(); ++i)
