@@ -167,13 +167,14 @@ ExprRef withPatterns(ExprObject const* target)
     const ExprRef head = indexed ? indexed : ExprRef(target->head());
     const std::string_view name = head->isSymbol() ? head->text() : "";
     const bool isOwnName = name.size() == 1 || !IsSystemName(name);
-    const auto isParameter = [](ExprRef const& part) {
-        return part->isSymbol() || part->isCallOf("Pattern", 2);
+    const auto isName = [](ExprRef const& part) { return part->isSymbol() || VariableWithIndex(part.get()); };
+    const auto isParameter = [&](ExprRef const& part) {
+        return isName(part) || part->isCallOf("Pattern", 2);
     };
     if (parts.empty() || name.empty() || !isOwnName || !std::ranges::all_of(parts, isParameter))
         return target;
     for (ExprRef& part : parts)
-        if (part->isSymbol())
+        if (isName(part))
             part = MakeFunctionExpr("Pattern", part, MakeFunctionExpr("Blank"));
     return MakeFunctionExpr(head, std::span(parts));
 }
@@ -228,8 +229,10 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     const ExprRef target = withPatterns(call->part(1));
     OpenSymbols parameters(Kernel::running().values.open); // in f(x) = x^2, whatever x is
     if (target != ExprRef(call->part(1)))
-        for (ExprRef const& parameter : ArgumentsOf(call->part(1)))
-            parameters.add(parameter.get());
+        for (ExprRef const& parameter : ArgumentsOf(call->part(1))) {
+            const ExprRef indexed = VariableWithIndex(parameter.get());
+            parameters.add(indexed ? indexed.get() : parameter.get());
+        }
     ExprRef value = WithExactValues(valueOf(call->part(2), data).get());
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
