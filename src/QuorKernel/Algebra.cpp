@@ -443,12 +443,13 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call)
 {
     AlgebraFunction const* const function =
         call->head()->isSymbol() ? functionNamed(call->head()->text()) : nullptr;
-    const Unknowns unknowns = function ? function->unknowns : Unknowns::None;
+    if (!function || function->unknowns == Unknowns::None)
+        return {};
     const std::vector<ExprRef> arguments = argumentsFor(function, call);
-    const std::size_t first = unknowns == Unknowns::Last && arguments.size() > 1 ? arguments.size() - 1 : 1;
+    const bool isLast = function->unknowns == Unknowns::Last && arguments.size() > 1;
     std::vector<ExprRef> letters;
-    for (std::size_t i = first; unknowns != Unknowns::None && i < arguments.size(); ++i)
-        addLetters(arguments[i].get(), unknowns, letters);
+    for (std::size_t i = isLast ? arguments.size() - 1 : 1; i < arguments.size(); ++i)
+        addLetters(arguments[i].get(), function->unknowns, letters);
     return letters;
 }
 

@@ -532,17 +532,19 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
     return std::nullopt;
 }
 
-// What an input derives by, solves for and the like, and the parameters of the function that it makes.
+// What an input derives by, solves for and the like, and the parameters of the function that it makes. Lists
+// begin with the variable that goes through a range.
 static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
 {
     const bool defines = (call->isCallOf(Symbol::Set, 2) || call->isCallOf(Symbol::SetDelayed, 2)) &&
                          !call->part(1)->isAtom() && parametersOf(call->part(1)->head()) > 0;
-    if (!defines)
-        return LettersOfCall(call);
-    std::vector<ExprRef> letters = ArgumentsOf(call->part(1));
+    std::vector<ExprRef> letters = defines ? ArgumentsOf(call->part(1)) : LettersOfCall(call);
     for (ExprRef& letter : letters)
         if (letter->isCallOf("Pattern", 2))
             letter = letter->part(1);
+    for (int i = 2; !call->isList() && i <= call->length(); ++i)
+        if (call->part(i)->isList() && call->part(i)->length() > 1)
+            letters.emplace_back(call->part(i)->part(1));
     return letters;
 }
 

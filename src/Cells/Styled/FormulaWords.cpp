@@ -89,12 +89,9 @@ bool closesNothing(std::u16string_view text)
 // A blank joins what stands around it where a sign does. The minus of "and -x" is that of x alone.
 bool isBesideSign(std::u16string_view line, std::size_t blank)
 {
-    const std::size_t behind = blank + 1;
-    if (isSign(line[blank - 1]))
-        return true;
-    const bool isOfNumber =
-        behind < line.size() && isPrefix(line[behind]) && line.substr(behind + 1, 1) != u" ";
-    return behind < line.size() && isSign(line[behind]) && !isOfNumber;
+    const std::u16string_view behind = line.substr(blank + 1);
+    const bool isOfNumber = !behind.empty() && isPrefix(behind[0]) && behind.substr(1, 1) != u" ";
+    return isSign(line[blank - 1]) || (!behind.empty() && isSign(behind[0]) && !isOfNumber);
 }
 
 }
