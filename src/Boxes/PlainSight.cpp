@@ -8,7 +8,9 @@
 
 #include <algorithm>
 #include <climits>
+#include <numeric>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -107,8 +109,8 @@ public:
         constexpr std::size_t longest = 200;
         if (shows(character))
             return std::exchange(length, 0) > longest;
-        const bool isLineEnd = character == u'\n' || isPrivate(character);
-        length += isLineEnd ? line : 1;
+        // Other blanks than those of a keyboard can be wide, or hold on to what they follow.
+        length += character == u' ' || character == u'\t' ? 1 : line;
         return false;
     }
     // One without words has its place, too.
@@ -116,7 +118,6 @@ public:
     bool isEmpty() const { return length == 0; }
 
 private:
-    static bool isPrivate(char16_t character) { return character >= 0xE000 && character <= 0xF8FF; }
     static bool shows(char16_t character)
     {
         const bool isSurrogate = character >= 0xD800 && character < 0xE000;
@@ -155,16 +156,27 @@ private:
             content.hasHead("URL"))
             return 0;
         ShowingBox const* const box = isShown ? showingBox(content) : nullptr;
-        const bool isStacked = (box && box->places == PartPlaces::Stacked) ||
-                               (content.isList() && content.length() > 0 && content.part(1)->isList());
+        if (content.isList() && content.length() > 0 && content.part(1)->isList())
+            return readTable(content, box);
         std::size_t width = 0;
         for (int i = 1; i <= content.length(); ++i) {
             const std::size_t part = isTextOfCell(content, i) ? 0 : read(*content.part(i), box);
-            width = isStacked ? std::max(width, part) : width + part;
+            width = box && box->places == PartPlaces::Stacked ? std::max(width, part) : width + part;
         }
         constexpr std::size_t window = 100;
         isSpread |= !box || (box->places != PartPlaces::InLines && width > window);
         return width;
+    }
+    std::size_t readTable(ExprObject const& rows, bool isShown)
+    {
+        std::vector<std::size_t> columns;
+        for (int row = 1; row <= rows.length(); ++row)
+            for (int i = 1; i <= rows.part(row)->length(); ++i) {
+                columns.resize(std::max(columns.size(), std::size_t(i)));
+                std::size_t& widest = columns[std::size_t(i) - 1];
+                widest = std::max(widest, read(*rows.part(row)->part(i), isShown));
+            }
+        return std::accumulate(columns.begin(), columns.end(), std::size_t(0));
     }
     // Words of a text in a formula are no code, but for what they spell.
     bool isTextOfCell(ExprObject const& cell, int part)
@@ -182,7 +194,8 @@ private:
         if (!isWordsAlone(text))
             (isShown ? showsCalls : hidesCalls) = true;
         hidesCalls |= !AreSpelledBoxes(spellsNoHiddenCalls, string);
-        return text.size();
+        constexpr std::size_t tab = 8;
+        return text.size() + (tab - 1) * std::size_t(std::ranges::count(text, u'\t'));
     }
     static bool spellsNoHiddenCalls(ExprObject const& box) { return CallSearch().findsPlainOnes(box); }
 
@@ -203,12 +216,25 @@ bool ShowsItsCalls(ExprObject const& content)
     return CallSearch().findsPlainOnes(content);
 }
 
+// One that holds two words together stands alone. Several only move what follows, as on pages of the web.
+static std::u16string withPlainBlanks(std::u16string text)
+{
+    const auto isHolding = [](char16_t c) { return c == 0x00A0 || c == 0x2007 || c == 0x202F; };
+    const auto isBlank = [&](std::size_t at) {
+        return at < text.size() && (text[at] == u' ' || isHolding(text[at]));
+    };
+    for (std::size_t at = 0; at < text.size(); ++at)
+        if (isHolding(text[at]) && (isBlank(at - 1) || isBlank(at + 1)))
+            text[at] = u' ';
+    return text;
+}
+
 std::u16string WithoutGaps(std::u16string_view text)
 {
     std::u16string kept;
     std::size_t endOfWords = 0;
     Gap gap;
-    for (const char16_t character : text) {
+    for (const char16_t character : withPlainBlanks(std::u16string(text))) {
         if (gap.isEndedBy(character))
             kept.replace(endOfWords, kept.npos, u"\n");
         kept += character;

@@ -10,6 +10,8 @@
 #include "Resources/TextResources.h"
 #include "Resources/UserDirectories.h"
 
+#include <cstdlib>
+
 void InitContents()
 {
     RegisterBoxClasses(BoxClasses);
@@ -19,6 +21,7 @@ void InitContents()
 bool LoadForFormulas(std::string const& resources)
 {
     InitCellStyles();
+    std::atexit(RemoveTemporaryDirectories);
     if (!InitStartupDirectories({}) || !LoadTextResourceIndex({{resources}}, true) || !InitFontTables())
         return false;
     RegisterFrontEndValueSymbols();

@@ -17,6 +17,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
+#include "Files/BackgroundSaves.h"
+#include "Files/FileText.h"
 #include "Files/NotebookScanner.h"
 #include "Files/Opening/FileCommands.h"
 #include "Files/Opening/ReadForUser.h"
@@ -206,6 +208,17 @@ bool printText(Notebook& notebook)
     return isPrinted;
 }
 
+// False after a message. An evaluation can take hours, and its results would be lost.
+bool canBeWritten(std::string const& target)
+{
+    const SaveTarget place = ExamineSaveTarget(target, {});
+    const bool isWritable = place.exists ? place.isWritable : place.takesNewFiles;
+    const int error = place.error ? place.error : !place.hasFolder ? ENOENT : isWritable ? 0 : EACCES;
+    if (error)
+        ReportFailedSave(target, {.error = error});
+    return !error;
+}
+
 bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& target)
 {
     if (target == "-")
@@ -293,7 +306,8 @@ static int run(int argumentCount, char** arguments)
         isDone &= failures.empty() && !isRefused;
     }
     if (!target.empty()) {
-        isDone = isDone && (!evaluates || EvaluateUnattended(*notebook));
+        if (evaluates)
+            isDone = isDone && (target == "-" || canBeWritten(target)) && EvaluateUnattended(*notebook);
         const bool isWritten = isDone && writeResult(*notebook, window, target);
         (showsStyles(target) ? ReportDocumentProblems : ReportBoxErrors)(*notebook);
         const bool isWhole = isReadable && CountOfLeftOutPictures() == 0;

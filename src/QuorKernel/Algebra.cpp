@@ -244,7 +244,7 @@ constexpr MessageText messages[] = {
     {"singular", "This matrix has no inverse."},
     {"toolarge", "This number is too large for that."},
     {"unknown", "{1} is not known."},
-    {"unknown-absent", "{1} does not stand in this equation."},
+    {"unknown-absent", "{1} does not stand in this equation. The product of a and {1} is written a {1}."},
     {"unknown-among", "Say for which letter of {1} this is, as in solve(a x = b, x)."},
     {"unknown-missing", "Say for which letter this is, as in solve(a x = b, x)."},
     {"unknown-wrong", "{1} is no letter that could be unknown."},
@@ -302,15 +302,15 @@ ExprRef choose(ExprObject const* call, EvaluationData&)
 }
 
 // The letters that a call is about, whose values would be in the way.
-void openLetters(ExprObject const* part, Unknowns unknowns, OpenSymbols& open)
+void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>& letters)
 {
     if (part->isSymbol())
-        open.add(part);
+        letters.emplace_back(part);
     else if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
         for (int i = 1; i <= (part->isList() && unknowns == Unknowns::All ? part->length() : 1); ++i)
-            openLetters(part->part(i), unknowns, open);
+            addLetters(part->part(i), unknowns, letters);
     if (part->kind() == ExprKind::Function && !part->isList() && !part->isRule() && part->head()->isSymbol())
-        open.add(part->head()); // y[x]
+        letters.emplace_back(part->head()); // y[x]
 }
 
 // Among what a function of the algebra is given, = can give no value to a name.
@@ -433,13 +433,30 @@ static std::vector<ExprRef> withSystem(std::vector<ExprRef> arguments)
     return arguments;
 }
 
+static std::vector<ExprRef> argumentsFor(AlgebraFunction const* function, ExprObject const* call)
+{
+    std::vector<ExprRef> arguments = ArgumentsOf(call);
+    return function && function->unknowns == Unknowns::All ? withSystem(std::move(arguments)) : arguments;
+}
+
+std::vector<ExprRef> LettersOfCall(ExprObject const* call)
+{
+    AlgebraFunction const* const function =
+        call->head()->isSymbol() ? functionNamed(call->head()->text()) : nullptr;
+    if (!function || function->unknowns == Unknowns::None)
+        return {};
+    const std::vector<ExprRef> arguments = argumentsFor(function, call);
+    const bool isLast = function->unknowns == Unknowns::Last && arguments.size() > 1;
+    std::vector<ExprRef> letters;
+    for (std::size_t i = isLast ? arguments.size() - 1 : 1; i < arguments.size(); ++i)
+        addLetters(arguments[i].get(), function->unknowns, letters);
+    return letters;
+}
+
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
     AlgebraFunction const* const function = functionNamed(call->head()->text());
-    const Unknowns unknowns = function ? function->unknowns : Unknowns::None;
-    std::vector<ExprRef> arguments = ArgumentsOf(call);
-    if (unknowns == Unknowns::All)
-        arguments = withSystem(std::move(arguments));
+    std::vector<ExprRef> arguments = argumentsFor(function, call);
     if (function && function->dataCount > 0 && int(arguments.size()) >= function->dataCount) {
         const Temporarily closed(Kernel::running().values.open, {});
         const std::span measured(arguments.begin(), std::size_t(function->dataCount));
@@ -448,9 +465,8 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
         KeepMeasuredValues(measured);
     }
     OpenSymbols open(Kernel::running().values.open);
-    const std::size_t first = unknowns == Unknowns::Last && arguments.size() > 1 ? arguments.size() - 1 : 1;
-    for (std::size_t i = first; unknowns != Unknowns::None && i < arguments.size(); ++i)
-        openLetters(arguments[i].get(), unknowns, open);
+    for (ExprRef const& letter : LettersOfCall(call))
+        open.add(letter.get());
     for (ExprRef& argument : arguments)
         argument = EvaluateInFrontEnd(withEquations(argument.get()).get(), data);
     return MakeFunctionExpr(call->head(), std::span(arguments));

@@ -41,8 +41,9 @@ std::vector<std::string_view> AlgebraNames();
 // unknown.
 void RegisterAlgebraFunctions();
 
-// The call with the values of what it is given. Where it asks for letters, these have none: solve(x^2 = 4,
-// x).
+// What a call is about, and what has no value there: x in solve(x^2 = 4, x).
+std::vector<ExprRef> LettersOfCall(ExprObject const* call);
+// The call with the values of all else that it is given.
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
 
 // Whether all of it is mathematics, so that the algebra understands it.

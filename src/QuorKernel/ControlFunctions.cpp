@@ -5,6 +5,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
@@ -87,45 +88,15 @@ ExprRef functionOf(ExprObject const* target, ExprObject const* body)
         if (isInInnerFunction(names.back(), body))
             return nullptr;
     }
-    return MakeFunctionExpr(Symbol::Function, ExprReplaceAll(body, names, slots));
-}
-
-// σ_x is called so, whatever value x has. By i, j and k entries are numbered.
-bool isLabel(ExprObject const* index)
-{
-    const std::string_view name = index->isSymbol() ? index->text() : "i";
-    return name != "i" && name != "j" && name != "k";
-}
-
-// So they are by the variable of a loop.
-bool isOwnLabel(ExprObject const* index)
-{
-    return isLabel(index) && !Kernel::running().values.get(index).isLocal;
-}
-
-bool isNoLabel(ExprObject const*)
-{
-    return false;
-}
-
-// A name with an index is a variable of its own, whatever value the name alone has. Null for anything else.
-ExprRef variableWithIndex(ExprObject const* call, bool (*staysAsItIs)(ExprObject const* index))
-{
-    if (!call->hasHead("Subscript") || call->length() < 2 || !call->part(1)->isSymbol())
-        return nullptr;
-    std::string name = std::string("Subscript`") + call->part(1)->text();
-    for (int i = 2; i <= call->length(); ++i) {
-        const ExprRef index = staysAsItIs(call->part(i)) ? ExprRef(call->part(i)) : Evaluate(call->part(i));
-        name += '`' + WriteForm(index.get(), BuiltinSymbol(Symbol::InputForm));
-    }
-    return MakeSymbolExpr(name);
+    return MakeFunctionExpr(Symbol::Function, ReplaceLetters(body, names, slots));
 }
 
 ExprRef subscripted(ExprObject const* call, EvaluationData& data)
 {
     bool isVariable = false;
-    for (const auto staysAsItIs : {isOwnLabel, isNoLabel, isLabel}) {
-        const ExprRef variable = variableWithIndex(call, staysAsItIs);
+    constexpr auto isNoLabel = [](ExprObject const*) { return false; };
+    for (const IndexTest staysAsItIs : {IndexTest(IsOwnLabel), IndexTest(isNoLabel), IndexTest(IsLabel)}) {
+        const ExprRef variable = VariableWithIndex(call, staysAsItIs);
         isVariable = bool(variable);
         if (ExprRef value = variable ? Evaluate(variable.get()) : nullptr; value && value != variable)
             return value;
@@ -133,7 +104,7 @@ ExprRef subscripted(ExprObject const* call, EvaluationData& data)
     ExprRef shown(call);
     for (int i = isVariable ? 2 : 1; i <= call->length(); ++i)
         if (ExprRef part = valueOf(call->part(i), data);
-            part != ExprRef(call->part(i)) && !(isVariable && isOwnLabel(call->part(i))))
+            part != ExprRef(call->part(i)) && !(isVariable && IsOwnLabel(call->part(i))))
             shown = ExprReplacePart(shown.get(), i, std::move(part));
     return shown == ExprRef(call) ? nullptr : shown;
 }
@@ -168,7 +139,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
             Kernel::running().openParallelLinks();
         return true;
     }
-    if (const ExprRef variable = variableWithIndex(target, isOwnLabel))
+    if (const ExprRef variable = VariableWithIndex(target))
         return assign(variable.get(), value, isDelayed);
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
@@ -192,14 +163,20 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
 ExprRef withPatterns(ExprObject const* target)
 {
     std::vector<ExprRef> parts = ArgumentsOf(target);
-    const std::string_view name = target->head()->isSymbol() ? target->head()->text() : "";
+    const ExprRef indexed = VariableWithIndex(target->head()); // f₁(x)
+    const ExprRef head = indexed ? indexed : ExprRef(target->head());
+    const std::string_view name = head->isSymbol() ? head->text() : "";
     const bool isOwnName = name.size() == 1 || !IsSystemName(name);
-    if (parts.empty() || name.empty() || !isOwnName ||
-        !std::ranges::all_of(parts, &ExprObject::isSymbol, &ExprRef::get))
+    const auto isName = [](ExprRef const& part) { return part->isSymbol() || VariableWithIndex(part.get()); };
+    const auto isParameter = [&](ExprRef const& part) {
+        return isName(part) || part->isCallOf("Pattern", 2);
+    };
+    if (parts.empty() || name.empty() || !isOwnName || !std::ranges::all_of(parts, isParameter))
         return target;
     for (ExprRef& part : parts)
-        part = MakeFunctionExpr("Pattern", part, MakeFunctionExpr("Blank"));
-    return MakeFunctionExpr(target->head(), std::span(parts));
+        if (isName(part))
+            part = MakeFunctionExpr("Pattern", part, MakeFunctionExpr("Blank"));
+    return MakeFunctionExpr(head, std::span(parts));
 }
 
 // Null: the call stays as it is.
@@ -258,8 +235,10 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     const ExprRef target = withPatterns(call->part(1));
     OpenSymbols parameters(Kernel::running().values.open); // in f(x) = x^2, whatever x is
     if (target != ExprRef(call->part(1)))
-        for (ExprRef const& parameter : ArgumentsOf(call->part(1)))
-            parameters.add(parameter.get());
+        for (ExprRef const& parameter : ArgumentsOf(call->part(1))) {
+            const ExprRef indexed = VariableWithIndex(parameter.get());
+            parameters.add(indexed ? indexed.get() : parameter.get());
+        }
     ExprRef value = WithExactValues(valueOf(call->part(2), data).get());
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
@@ -286,7 +265,10 @@ ExprRef setDelayed(ExprObject const* call, EvaluationData&)
 
 ExprRef clear(ExprObject const* call, EvaluationData&)
 {
-    const std::vector<ExprRef> names = ArgumentsOf(call);
+    std::vector<ExprRef> names = ArgumentsOf(call);
+    for (ExprRef& name : names)
+        if (ExprRef variable = VariableWithIndex(name.get()))
+            name = std::move(variable);
     if (names.empty() || !std::ranges::all_of(names, &ExprObject::isSymbol, &ExprRef::get))
         return nullptr;
     for (ExprRef const& name : names)
@@ -403,7 +385,7 @@ ExprRef insertValues(ExprObject const* call, EvaluationData& data)
         values.push_back(valueOf(constant->part(2), data));
         inserted.push_back(values.back().get());
     }
-    return valueOf(ExprReplaceAll(call->part(2), names, inserted).get(), data);
+    return valueOf(ReplaceLetters(call->part(2), names, inserted).get(), data);
 }
 
 // {i, {a, b, …}}

@@ -4,6 +4,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/FormWriter.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
 
 #include <algorithm>
 
@@ -71,4 +73,39 @@ ExprRef IndexedLetters::toNames(ExprObject const* expression) const
         to.push_back(names[i].get());
     }
     return ExprReplaceAll(expression, from, to);
+}
+
+bool IsLabel(ExprObject const* index)
+{
+    const std::string_view name = index->isSymbol() ? index->text() : "i";
+    return name != "i" && name != "j" && name != "k";
+}
+
+bool IsOwnLabel(ExprObject const* index)
+{
+    return IsLabel(index) && !Kernel::running().values.get(index).isLocal;
+}
+
+ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs)
+{
+    if (!call->hasHead("Subscript") || call->length() < 2 || !call->part(1)->isSymbol())
+        return nullptr;
+    std::string name = std::string("Subscript`") + call->part(1)->text();
+    for (int i = 2; i <= call->length(); ++i) {
+        const ExprRef index = staysAsItIs(call->part(i)) ? ExprRef(call->part(i)) : Evaluate(call->part(i));
+        name += '`' + WriteForm(index.get(), BuiltinSymbol(Symbol::InputForm));
+    }
+    return MakeSymbolExpr(name);
+}
+
+ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
+                       std::span<ExprObject const* const> to)
+{
+    if (expression->isAtom() || expression->isPackedArray() ||
+        std::ranges::find(from, expression.get()) != from.end())
+        return ExprReplaceAll(expression, from, to);
+    const ExprRef changed = ExprMapParts(
+        expression.get(), [&](ExprObject const* part) { return ReplaceLetters(part, from, to); });
+    const bool isIndexedName = expression->hasHead("Subscript") && expression->part(1)->isSymbol();
+    return isIndexedName ? ExprReplacePart(changed, 1, expression->part(1)) : changed;
 }

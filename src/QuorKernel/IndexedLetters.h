@@ -3,6 +3,7 @@
 
 #include "Expressions/ExprObject.h"
 
+#include <span>
 #include <vector>
 
 class IndexedLetters
@@ -19,3 +20,15 @@ private:
 
     std::vector<ExprRef> names, symbols;
 };
+
+// Whether it is a label, as in σ_x, whatever value x has. By i, j and k entries are numbered.
+bool IsLabel(ExprObject const* index);
+// So they are by the variable of a loop.
+bool IsOwnLabel(ExprObject const* index);
+
+using IndexTest = bool (*)(ExprObject const* index);
+// A name with an index is a variable of its own, whatever value the name alone has. Null for anything else.
+ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs = IsOwnLabel);
+// As ExprReplaceAll, but x₀ stays where x is replaced.
+ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
+                       std::span<ExprObject const* const> to);

@@ -787,7 +787,7 @@ private:
         const int start = length;
         addToken(std::string(OperandPrefix) + std::to_string(operands.size()),
                  int(LinkTextToUnicode(PlainTextOfBoxes(boxes).c_str()).size()));
-        const TextBefore before(text);
+        const TextBefore before(text, operands);
         try {
             operands.push_back(read(boxes));
         } catch (SyntaxFault& fault) {
@@ -1043,12 +1043,11 @@ bool IsFunctionPattern(ExprObject const* target)
 {
     if (target->isAtom() || !target->head()->isSymbol() || target->isList() || target->length() == 0)
         return false;
-    for (int i = 1; i <= target->length(); ++i)
-        if (ExprObject const* const parameter = target->part(i); !parameter->isCallOf("Pattern", 2) ||
-                                                                 !parameter->part(1)->isSymbol() ||
-                                                                 !parameter->part(2)->isCallOf("Blank", 0))
-            return false;
-    return true;
+    const auto isParameter = [](ExprRef const& part) {
+        return part->isCallOf("Pattern", 2) && part->part(2)->isCallOf("Blank", 0) &&
+               (part->part(1)->isSymbol() || part->part(1)->hasHead("Subscript"));
+    };
+    return std::ranges::all_of(ArgumentsOf(target), isParameter);
 }
 
 std::vector<ExprRef> ReadInput(ExprObject const* input)

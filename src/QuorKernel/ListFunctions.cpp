@@ -7,6 +7,7 @@
 #include "Foundation/Text/ParseNumbers.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 
@@ -336,7 +337,7 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
         from.push_back(rule->part(1));
         to.push_back(rule->part(2));
     }
-    return ExprReplaceAll(expression, from, to);
+    return ReplaceLetters(expression, from, to);
 }
 
 // x^2 /. x -> 3: what an arrow replaces stands for itself, whatever value it has.

@@ -481,6 +481,16 @@ void MaximaKernel::show(ExprObject const* answer)
     }
 }
 
+// Drawn again it is the same picture, also for version control.
+static void removeDate(std::vector<std::uint8_t>& pdf)
+{
+    constexpr std::string_view name = "/CreationDate (";
+    const auto date = std::search(pdf.begin(), pdf.end(), name.begin(), name.end());
+    const auto end = std::find(date, pdf.end(), ')');
+    if (end != pdf.end())
+        std::fill(date, end + 1, ' '); // nothing behind it moves
+}
+
 // Another program draws it meanwhile.
 void MaximaKernel::showPicture(std::string const& file)
 {
@@ -500,6 +510,7 @@ void MaximaKernel::showPicture(std::string const& file)
     }
     std::error_code error;
     std::filesystem::remove(file, error);
+    removeDate(bytes);
     send("ExpressionPacket", {MakeFunctionExpr(Symbol::Cell,
                                                MakeFunctionExpr("GraphicsData", MakeStringExpr("PDF"),
                                                                 MakeStringExprFromBytes(bytes)),

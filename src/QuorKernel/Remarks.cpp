@@ -1,12 +1,16 @@
 #include "QuorKernel/Remarks.h"
 
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Links/LinkStrings.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/CallForms.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/SchoolNotation.h"
@@ -16,6 +20,7 @@
 #include <cctype>
 #include <cmath>
 #include <cstring>
+#include <iterator>
 #include <numbers>
 #include <span>
 #include <string_view>
@@ -136,16 +141,26 @@ Remark remarkOnSpelling(std::string const& name)
     return {"brackets", Told("What a function is given stands in brackets: {1}.", {call})};
 }
 
+// Of f, or of f_1; 0 for what is no function of the user.
+int parametersOf(ExprObject const* function)
+{
+    const ExprRef indexed = VariableWithIndex(function);
+    return Kernel::running().values.get(indexed ? indexed.get() : function).parameters;
+}
+
 // f[1,5] may be meant as f[1.5].
 std::optional<Remark> remarkOnArguments(ExprObject const* call)
 {
-    const int given = call->length(), wanted = Kernel::running().values.get(call->head()).parameters;
+    const int given = call->length(), wanted = parametersOf(call->head());
     if (wanted == 0 || given == wanted)
         return std::nullopt;
     const std::string count = std::to_string(given);
-    const std::string told = wanted == 1 ? Told("{1} takes 1 value, not {2}.", {call->head()->text(), count})
-                                         : Told("{1} takes {2} values, not {3}.",
-                                                {call->head()->text(), std::to_string(wanted), count});
+    const std::string name = call->head()->isSymbol()
+                                 ? std::string(call->head()->text())
+                                 : std::string(call->head()->text(1)) + '_' + textOf(call->head()->part(2));
+    const std::string told =
+        wanted == 1 ? Told("{1} takes 1 value, not {2}.", {name, count})
+                    : Told("{1} takes {2} values, not {3}.", {name, std::to_string(wanted), count});
     return Remark{"arguments", given > wanted ? told + ' ' + Told("A number has a point: 3.5.") : told};
 }
 
@@ -517,12 +532,45 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
     return std::nullopt;
 }
 
-std::optional<Remark> RemarkOnInput(ExprObject const* input)
+// What an input derives by, solves for and the like, and the parameters of the function that it makes. Lists
+// begin with the variable that goes through a range.
+static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
+{
+    const bool defines = (call->isCallOf(Symbol::Set, 2) || call->isCallOf(Symbol::SetDelayed, 2)) &&
+                         !call->part(1)->isAtom() && parametersOf(call->part(1)->head()) > 0;
+    std::vector<ExprRef> letters = defines ? ArgumentsOf(call->part(1)) : LettersOfCall(call);
+    for (ExprRef& letter : letters)
+        if (letter->isCallOf("Pattern", 2))
+            letter = letter->part(1);
+    for (int i = 2; !call->isList() && i <= call->length(); ++i)
+        if (call->part(i)->isList() && call->part(i)->length() > 1)
+            letters.emplace_back(call->part(i)->part(1));
+    return letters;
+}
+
+// In diff(a x + bx, x) and 2πr the names bx and πr have nothing to do with x and π. Others may be units: mm.
+static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
+{
+    const std::u16string pair = LinkTextToUnicode(name->text());
+    if (pair.size() != 2 || IsASCIIDigit(pair[1]) || !isWord(name))
+        return std::nullopt;
+    const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(pair.substr(0, 1))),
+                             MakeSymbolExpr(UnicodeToLinkText(pair.substr(1)))};
+    const auto isMeant = [&](ExprRef const& part) {
+        return std::ranges::find(letters, part) != letters.end() || NameOfSign(part->text()) == "Pi";
+    };
+    if (std::ranges::none_of(parts, isMeant))
+        return std::nullopt;
+    return Remark{"name", Told("Here {1} is a name. The product is written {2}.",
+                               {name->text(), std::string(parts[0]->text()) + ' ' + parts[1]->text()})};
+}
+
+static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
     if (input->isSymbol()) {
         const ExprRef value = Kernel::running().values.get(input).expression;
         if (!value)
-            return std::nullopt;
+            return remarkOnPair(input, letters);
         const bool isCall = value->isCallOf(Symbol::Function) &&
                             Kernel::running().writtenCalls.contains(std::string_view(input->text()));
         return isCall ? std::optional(remarkOnSpelling("f")) : std::nullopt;
@@ -540,8 +588,17 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input)
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;
+    if (std::optional<Remark> remark =
+            input->head()->hasHead("Subscript") ? remarkOnArguments(input) : std::nullopt)
+        return remark;
+    std::ranges::copy(lettersOfInput(input), std::back_inserter(letters));
     for (int i = 1; i <= input->length(); ++i)
-        if (std::optional<Remark> remark = RemarkOnInput(input->part(i)))
+        if (std::optional<Remark> remark = remarkOnInput(input->part(i), letters))
             return remark;
     return std::nullopt;
+}
+
+std::optional<Remark> RemarkOnInput(ExprObject const* input)
+{
+    return remarkOnInput(input, {});
 }

@@ -3,11 +3,13 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/Text/OperatorTables.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -18,6 +20,7 @@
 
 namespace {
 
+constexpr std::string_view IndexedName = "Subscript[";
 constexpr std::string_view integralSign = "\u222B", differentialSign = "\u2146";
 
 struct OtherName
@@ -150,12 +153,13 @@ std::string_view nameBefore(std::string_view source, std::size_t end)
     return source.substr(start, last + 1 - start);
 }
 
-bool isCallableOperand(std::string_view name, std::span<ExprRef const> operands)
+// f_1 as it stands in a text; empty where none ends there.
+std::string_view indexedNameBefore(std::string_view source)
 {
-    std::size_t index = operands.size();
-    if (name.starts_with(OperandPrefix))
-        std::from_chars(name.data() + OperandPrefix.size(), name.data() + name.size(), index);
-    return index < operands.size() && operands[index]->isCallOf(Symbol::Function);
+    const std::size_t start = source.rfind(IndexedName);
+    const std::size_t end = start == source.npos ? start : source.find(']', start);
+    return end == source.npos || end != source.find_last_not_of(" '") ? std::string_view()
+                                                                      : source.substr(start, end + 1 - start);
 }
 
 // f(x) = … and f(x, y) := … at the beginning of a line.
@@ -197,10 +201,34 @@ bool isKnownFunction(std::string_view name)
            symbolClass == ExprSymbolClass::Head || symbolClass == ExprSymbolClass::Held;
 }
 
+// What stands for itself in the text of a row: a box, or a name with an index that was typed. Null for
+// others.
+ExprRef operandNamed(std::string_view name, std::span<ExprRef const> operands)
+{
+    if (name.starts_with(IndexedName))
+        return ParseStringToExpr(name);
+    std::size_t index = operands.size();
+    if (name.starts_with(OperandPrefix))
+        std::from_chars(name.data() + OperandPrefix.size(), name.data() + name.size(), index);
+    return index < operands.size() ? operands[index] : nullptr;
+}
+
+// Of sin², and of ẋ and f₁ where somebody has made functions of them.
+bool isFunction(ExprObject const* operand)
+{
+    const ExprRef name = operand->isSymbol() ? ExprRef(operand) : VariableWithIndex(operand);
+    return operand->isCallOf(Symbol::Function) || (name && isFunctionOfUser(name.get()));
+}
+
 std::string functionCalled(std::string_view name, std::string_view source, std::span<ExprRef const> operands)
 {
-    if (name.empty() || isCallableOperand(name, operands))
-        return std::string(name);
+    if (name.empty())
+        return {};
+    if (const ExprRef operand = operandNamed(name, operands)) {
+        const bool isCalled = isFunction(operand.get()) || isMadeFunction(name, source) ||
+                              TextBefore(source, operands).makesFunction(operand.get());
+        return isCalled ? std::string(name) : std::string();
+    }
     const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = FunctionMeantBy(symbol);
     const bool isMade = function.empty() && (isMadeFunction(name, source) || TextBefore::makesFunction(name));
     return isMade || function == symbol ? std::string(name) : function;
@@ -238,6 +266,25 @@ bool TextBefore::makesFunction(std::string_view name)
     for (TextBefore const* each = innermost; each; each = each->outer)
         if (isMadeFunction(name, each->text))
             return true;
+    return false;
+}
+
+bool TextBefore::makesFunction(ExprObject const* operand)
+{
+    for (TextBefore const* each = innermost; each; each = each->outer) {
+        const std::string_view text = each->text;
+        for (std::size_t at = text.find(OperandPrefix); at != text.npos;
+             at = text.find(OperandPrefix, at + 1)) {
+            std::size_t index = each->operands.size();
+            char const* const end =
+                std::from_chars(text.data() + at + OperandPrefix.size(), text.data() + text.size(), index)
+                    .ptr;
+            const std::size_t next = text.find_first_not_of(' ', std::size_t(end - text.data()));
+            if (index < each->operands.size() && each->operands[index] == operand && next != text.npos &&
+                text[next] == '(' && definesFunction(text, at, next))
+                return true;
+        }
+    }
     return false;
 }
 
@@ -303,7 +350,7 @@ std::string WithIndices(std::string_view source)
             while (end < source.size() && std::isalnum(static_cast<unsigned char>(source[end])))
                 ++end;
             result.replace(result.size() - name.size(), name.size(),
-                           "Subscript[" + std::string(name) + "," +
+                           std::string(IndexedName) + std::string(name) + "," +
                                std::string(source.substr(next, end - next)) + "]");
             at = end - 1;
         } else {
@@ -357,17 +404,15 @@ static std::string takePower(std::string& source)
 // The base of a logarithm that ends there as log_2 does, which stands as an index. Empty where there is none.
 static std::string takeBase(std::string& source)
 {
-    constexpr std::string_view index = "Subscript[";
-    const std::size_t start = source.rfind(index);
-    const std::size_t comma = start == source.npos ? start : source.find(',', start);
-    if (comma == source.npos || source.find(']', comma) != source.find_last_not_of(' '))
+    const std::string indexed(indexedNameBefore(source));
+    if (indexed.empty() || source.ends_with('\''))
         return {};
-    const std::string name = source.substr(start + index.size(), comma - start - index.size());
+    const std::size_t comma = indexed.find(',');
+    const std::string name = indexed.substr(IndexedName.size(), comma - IndexedName.size());
     if (FunctionMeantBy(name) != "Log")
         return {};
-    std::string base = source.substr(comma + 1, source.rfind(']') - comma - 1);
-    source.replace(start, source.npos, name);
-    return base;
+    source.replace(source.rfind(indexed), source.npos, name);
+    return indexed.substr(comma + 1, indexed.size() - comma - 2);
 }
 
 std::string InverseInBooks(std::string_view function)
@@ -414,7 +459,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             const std::string base = takeBase(result);
             const std::string_view before =
                 power.empty() && base.empty() ? source.substr(0, at) : std::string_view(result);
-            const std::string name(nameBefore(before, before.size()));
+            const std::string_view indexed = indexedNameBefore(result);
+            const std::string name(indexed.empty() ? nameBefore(before, before.size()) : indexed);
             std::string function = functionCalled(name, source, operands);
             if (const std::string inverse = isMinusOne(power) ? InverseInBooks(function) : std::string();
                 !inverse.empty()) {

@@ -28,15 +28,22 @@ std::string InverseInBooks(std::string_view function);
 class TextBefore
 {
 public:
-    explicit TextBefore(std::string_view lines) : text(lines), outer(innermost) { innermost = this; }
+    TextBefore(std::string_view lines, std::span<ExprRef const> boxes)
+        : text(lines), operands(boxes), outer(innermost)
+    {
+        innermost = this;
+    }
     ~TextBefore() { innermost = outer; }
     TextBefore(TextBefore const&) = delete;
     TextBefore& operator=(TextBefore const&) = delete;
 
     static bool makesFunction(std::string_view name);
+    // Of a name that a box stands for, such as f₁.
+    static bool makesFunction(ExprObject const* operand);
 
 private:
     std::string_view text;
+    std::span<ExprRef const> operands;
     TextBefore const* outer;
     static inline TextBefore const* innermost = nullptr;
 };

@@ -175,7 +175,7 @@ std::string GetHomeDirectory()
     if (home.starts_with('/'))
         return home;
     const passwd* const user = getpwuid(geteuid());
-    return user && *user->pw_dir ? user->pw_dir : "~";
+    return user && *user->pw_dir ? user->pw_dir : "/";
 }
 
 std::string GetBaseDirectory()

@@ -107,6 +107,12 @@ int StyledText::cellAt(Point point) const
     TextLine const& line = lineAtHeight(lines(), point.y);
     if (const std::optional<Rect> above = linesAbove(*this, line); above && above->contains(point))
         return line.start;
+    // Beside a line that begins or ends within a formula the nearest place is one of the formula.
+    if (line.beginsInObject() && point.x < LineLeft(*this, line))
+        return line.start - 1;
+    if (line.endsInObject() &&
+        point.x >= PlacesInLine(*this, line)[std::size_t(line.contentEnd() - line.start)])
+        return line.contentEnd() - 1;
     const int character = hitTest(point).character;
     TextObject const* const object = objectAt(character);
     return object && object->cell() && objectRect(character).contains(point) ? character : -1;

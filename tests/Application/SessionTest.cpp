@@ -103,6 +103,35 @@ TEST(PrintedText, HasANumberForEachPicture)
     EXPECT_EQ(numbers.size(), pictures) << lines.str();
 }
 
+// As on servers, whose users have no home.
+TEST(PrintedText, LeavesNothingBehindWhereNoSettingsCanBeWritten)
+{
+    const test::TemporaryDirectory folder;
+    const std::string path = folder.write("a.nb", R"(Notebook[{Cell["words", "Text"]}])");
+    const std::string temporary = folder / "temporary";
+    std::filesystem::create_directory(temporary);
+    std::string command = "env TMPDIR=" + test::forShell(temporary);
+    for (char const* const variable : {"HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME"})
+        command += std::string(" ") + variable + "=/dev/null/home";
+    command += " " + test::forShell(test::programPath("quorvelline-notebook")) + " --to - ";
+    EXPECT_EQ(outputOf(command + test::forShell(path)), "words\n");
+    EXPECT_TRUE(std::filesystem::is_empty(temporary));
+}
+
+TEST(UnattendedEvaluation, BeginsOnlyWhereItsResultsCanBeWritten)
+{
+    const std::string folder = std::getenv("HOME"), path = folder + "/wrong.nb";
+    std::ofstream(path) << R"(Notebook[{Cell["(1", "Input"]}])";
+    const auto evaluate = [&](std::string const& target) {
+        return outputOf(test::forShell(test::programPath("quorvelline-notebook")) + " --evaluate --to " +
+                        test::forShell(folder + target) + " " + test::forShell(path) + " 2>&1 ||:");
+    };
+    EXPECT_NE(evaluate("/answers.nb").find("In[1]:="), std::string::npos);
+    const std::string refusal = evaluate("/missing/answers.nb");
+    EXPECT_NE(refusal.find("no folder"), refusal.npos) << refusal;
+    EXPECT_EQ(refusal.find("In[1]:="), refusal.npos) << refusal;
+}
+
 // SEED=7 ROUNDS=100 tries others. "mode" is the argument that starts such a user; the answer is what he saw.
 void playRandomUsers(std::string const& mode)
 {

@@ -17,6 +17,11 @@ TEST(FormulaWords, BeginBehindABlankWithoutASign)
         {"with E = mc", "E = mc"},
         {"so y = -x", "y = -x"},
         {"is a =b", "a =b"},
+        {"is μ ± σ", "μ ± σ"},
+        // A sign close to its number is no sum of it and a word.
+        {"0 and -x", "-x"},
+        {"it is ±", "±"},
+        {"is a - ", "a - "},
         {"let x ∈ ℝ", "x ∈ ℝ"},
         {"the line a x + b", "x + b"},
         {"one\nx", "x"},
@@ -29,6 +34,8 @@ TEST(FormulaWords, BeginBehindABlankWithoutASign)
         {"(see x", "x"},
         {"sei (a + b", "a + b"},
         {"a “T=x", "T=x"},
+        {"sur ]x", "x"},
+        {"sur I=]0,x", "I=]0,x"},
         {"", ""},
         {"the ", ""},
     };
@@ -46,11 +53,13 @@ TEST(FormulaWords, EndAtABlankWithoutASign)
         char const *outline, *next, *marks;
         bool ends;
     } const cases[] = {
-        {"xx ", "a", " ", true},    {"xx", " ", "", false},      {"xx", "a", "", false},
-        {"xx ", "=", " ", false},   {"xx= ", "2", " ", false},   {"xx =", " ", "", false},
-        {"xx, ", "y", ", ", true},  {"xx). ", "T", "). ", true}, {"f(x, ", "y", ", ", false},
-        {"(x). ", "T", ". ", true}, {"xx", "\"", "", true},      {"xx.", "\n", ".", true},
-        {"xx: ", "y", ": ", true},  {"xx! ", "y", " ", true},    {" ", "y", " ", false},
+        {"xx ", "a", " ", true},    {"xx", " ", "", false},       {"xx", "a", "", false},
+        {"xx ", "=", " ", false},   {"xx= ", "2", " ", false},    {"xx =", " ", "", false},
+        {"xx, ", "y", ", ", true},  {"xx). ", "T", "). ", true},  {"f(x, ", "y", ", ", false},
+        {"(x). ", "T", ". ", true}, {"xx", "\"", "", true},       {"xx.", "\n", ".", true},
+        {"xx: ", "y", ": ", true},  {"xx! ", "y", " ", true},     {" ", "y", " ", false},
+        {"xx ", "±", " ", false},   {"xx + … ", "y", " ", true},  {"xx+....", "\n", ".", true},
+        {"x,x[ ", "y", "[ ", true}, {"x∈]0,1[ ", "y", " ", true}, {"x∈[0,1[∪[2, ", "3", ", ", false},
     };
     for (auto const& each : cases) {
         const std::u16string outline = FromUTF8(each.outline);

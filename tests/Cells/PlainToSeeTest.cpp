@@ -56,6 +56,7 @@ public:
                                           "SuperscriptBox[@, @*]",
                                           "UnderscriptBox[@, @*]",
                                           "GridBox[{{@}, {@}}*]",
+                                          "GridBox[{{@, \"1\"}, {\"1\", @}}*]",
                                           "RowBox[{StyleBox[@*], @}]",
                                           "RowBox[{@, FormBox[@, TraditionalForm*]}]",
                                           "RowBox[{@, PaneBox[@*]}]",
@@ -75,7 +76,7 @@ public:
 private:
     std::string word()
     {
-        switch (random() % 12) {
+        switch (random() % 14) {
         case 0:
             return '"' + std::string(random() % 1000, ' ') + '"';
         case 1:
@@ -84,6 +85,14 @@ private:
             return "GraphicsBox[{}, ImageSize -> 3000]";
         case 3:
             return '"' + std::string(random() % 400, '1') + '"';
+        case 4:
+            return '"' + std::string(random() % 40, '\t') + '"';
+        case 5: {
+            std::string held = "\"";
+            for (unsigned count = random() % 200; count > 0; --count)
+                held += "\\[NoBreakSpace]";
+            return held + '"';
+        }
         default:
             return random() % 2 ? "\"x\"" : "\"+\"";
         }

@@ -155,6 +155,31 @@ TEST(SentenceBreaks, KeepAllOfTheTextOnThePage)
     EXPECT_GT(divided, 10);
 }
 
+TEST(SentenceBreaks, TakeClicksBesideTheirLines)
+{
+    std::mt19937 random(1);
+    const LiveOwner<Notebook> notebook = test::makeNotebook(randomParagraph(random) + widthOf(random));
+    Cell& cell = *notebook->cells.first();
+    LayoutCell(cell);
+    StyledText const& text = *CellScope(cell).shown().styledText();
+    const Rect content = cell.frame.content;
+    int divided = 0;
+    for (std::size_t i = 0; i < text.lines().size(); ++i) {
+        const TextLine line = text.lines()[i];
+        if (!line.endsInObject())
+            continue;
+        ++divided;
+        const FixCoord next = text.lines()[i + 1].baseline();
+        for (const Point beside : {Point{content.right + FixCoordsPerPoint, content.top + line.baseline()},
+                                   Point{content.left - FixCoordsPerPoint, content.top + next}}) {
+            PressInContent(*notebook, cell, beside, 1, false);
+            ASSERT_TRUE(notebook->selection.anchorCell->isInline()) << i;
+            EXPECT_EQ(notebook->selection.content->range().start, line.objectBreak.place) << i;
+        }
+    }
+    EXPECT_GT(divided, 0);
+}
+
 TEST(SentenceBreaks, AreThoseOfACellJustReadAfterEveryStep)
 {
     constexpr char const* steps[] = {"Right",  "Right*5", "Left*3",    "Down",   "Up",         "\"a \"",

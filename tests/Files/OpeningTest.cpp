@@ -363,7 +363,8 @@ TEST_F(Opening, LeavesTheUserWhereHeWasWhenOthersWriteAboveHim)
         return folder.write("a.nb", text + "}" + size + "]");
     };
     const std::string two = "Cell[\"new\", \"Text\"], Cell[\"newer\", \"Title\"], ";
-    for (int const place : {50, 52, cells}) {
+    for (auto const& [place, isReverted] :
+         {std::pair(50, false), std::pair(52, false), std::pair(cells, false), std::pair(52, true)}) {
         Notebook& notebook = *OpenNotebookFile(write(""))->notebook();
         NotebookView& view = WindowOf(notebook)->view();
         if (Cell* const cell = notebook.cells.at(place))
@@ -374,6 +375,7 @@ TEST_F(Opening, LeavesTheUserWhereHeWasWhenOthersWriteAboveHim)
         const FixCoord height = view.placeOf(*notebook.selection.anchorCell).y;
         const Rect window = notebook.window()->globalContentBounds();
         write(two, 52);
+        EXPECT_TRUE(!isReverted || RevertNotebook(notebook, false));
         EXPECT_EQ(lookAt(notebook), u"new");
         EXPECT_NEAR(view.placeOf(*notebook.selection.anchorCell).y, height, FixCoordsPerPoint) << place;
         EXPECT_EQ(notebook.window()->globalContentBounds(), window) << "their window is smaller";

@@ -58,6 +58,10 @@ TEST(RichText, IsReadWithItsLook)
         {R"({\colortbl;\red0\green0\blue255;\red255\green255\blue0;}\cf1 a{\cf0\highlight2 b}{\cf0\cb1\uldb c})",
          R"(StyleBox["a", FontColor->RGBColor[0., 0., 1.]], StyleBox["b", Background->RGBColor[1., 1., 0.]], )"
          R"(StyleBox["c", Background->RGBColor[0., 0., 1.], FontVariations->{"Underline"->True}])"},
+        // White letters on paper, and such as nobody can read, hide what would be copied with them.
+        {R"({\colortbl;\red255\green255\blue255;\red0\green0\blue0;}text {\cf1 a{\highlight2 b}}{\fs1 c})",
+         R"("text ", StyleBox["a", FontColor->RGBColor[0., 0., 0.]], StyleBox["b", FontColor->RGBColor[1., 1., 1.], )"
+         R"(Background->RGBColor[0., 0., 0.]], StyleBox["c", FontSize->4])"},
         {R"(a{\outl d}{\shad e})", R"("a", StyleBox["d", FontVariations->{"Outline"->True}], )"
                                    R"(StyleBox["e", FontVariations->{"Shadow"->True}])"},
         {R"({\stylesheet{\s0 Normal;}{\s1\b Big;}{\*\cs2\additive\sbasedon1\i Small;}}\s1 a{\plain\cs2 b})",

@@ -261,6 +261,7 @@ TEST_F(MaximaSession, ItsPlotsComeAsPictures)
                                    "draw2d(explicit(sin(x), x, 0, 5))"}) {
         const std::string answer = answerTo(plot);
         EXPECT_NE(answer.find("GraphicsData[\"PDF\", \"%PDF"), answer.npos) << plot << answer.substr(0, 300);
+        EXPECT_EQ(answer.find("CreationDate"), answer.npos) << "drawn again it would be another picture";
         EXPECT_EQ(answer.find("Return"), answer.npos) << "and nothing else: " << plot;
     }
     const std::string both = answerTo("plot2d(x, [x, 0, 1]); 6*7");

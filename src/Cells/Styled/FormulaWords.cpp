@@ -1,6 +1,5 @@
 #include "Cells/Styled/FormulaWords.h"
 
-#include "Editing/Syntax/NeededBrackets.h"
 #include "Expressions/LexicalClass.h"
 #include "Resources/CharacterSyntax.h"
 
@@ -19,10 +18,50 @@ bool isQuote(char16_t c)
     return isAmong(c, u"\"“”„«»‘’¿¡—");
 }
 
+// Also as its other form: ± stands between two numbers and in front of one.
+bool isOfType(char16_t c, LexicalType type)
+{
+    LexicalClass const* const info = LexicalInfoFor(c);
+    return info && (info->type() == type || (info->next && info->next->type() == type));
+}
+
+// In front of a number.
+bool isPrefix(char16_t c)
+{
+    return isAmong(c, u"+-") || (c > u'\x7F' && isOfType(c, PrefixToken));
+}
+
+// Between two sides, which a norm is not.
 bool isSign(char16_t c)
 {
-    LexicalClass const* const info = c > u'\x7F' ? LexicalInfoFor(c) : nullptr;
-    return isAmong(c, u"=<>~+-*/") || (info && info->type() == InfixToken);
+    return isAmong(c, u"=<>~+-*/") || (c > u'\x7F' && isOfType(c, InfixToken) && !isOfType(c, MatchfixToken));
+}
+
+// 1 for a bracket that opens, -1 for one that closes. Those of the intervals ]a, b[ and [a, b[ are told by
+// the side on which they stand close to something.
+int bracketAt(std::u16string_view text, std::size_t place)
+{
+    const char16_t c = text[place];
+    const int usual = int(isAmong(c, Openings)) - int(isAmong(c, Closings));
+    if (!isAmong(c, u"[]"))
+        return usual;
+    const char16_t before = place > 0 ? text[place - 1] : u' ';
+    const char16_t behind = place + 1 < text.size() ? text[place + 1] : u' ';
+    const auto isApart = [](char16_t side) { return isAmong(side, u" \n\r,;:.") || isQuote(side); };
+    const bool isBehind = !isApart(before) && !isSign(before) && !isAmong(before, Openings);
+    const bool isBefore =
+        !isApart(behind) && (!isSign(behind) || isPrefix(behind)) && !isAmong(behind, Closings);
+    return isBehind == isBefore ? usual : isBefore ? 1 : -1;
+}
+
+// Where the last bracket that is still open begins to hold something; 0 for none.
+std::size_t insideOpenBracket(std::u16string_view text)
+{
+    int depth = 0;
+    for (std::size_t end = text.size(); end > 0; --end)
+        if ((depth += bracketAt(text, end - 1)) > 0)
+            return end;
+    return 0;
 }
 
 // Blanks in its brackets belong to it, where these begin in the line.
@@ -37,20 +76,22 @@ std::size_t startOfWord(std::u16string_view line, std::size_t end)
             return end;
         if (isBetweenWords && behindBlank == 0)
             behindBlank = end;
-        depth += int(isAmong(c, Closings)) - int(isAmong(c, Openings));
+        depth -= bracketAt(line, end - 1);
     }
     return depth > 0 && behindBlank > 0 ? behindBlank : end;
 }
 
 bool closesNothing(std::u16string_view text)
 {
-    return isAmong(text.back(), Closings) &&
-           InsideOpenBracket(text.substr(0, text.size() - 1)).size() == text.size() - 1;
+    return bracketAt(text, text.size() - 1) < 0 && insideOpenBracket(text.substr(0, text.size() - 1)) == 0;
 }
 
-bool opensForNothing(std::u16string_view text)
+// A blank joins what stands around it where a sign does. The minus of "and -x" is that of x alone.
+bool isBesideSign(std::u16string_view line, std::size_t blank)
 {
-    return isAmong(text.front(), Openings) && InsideOpenBracket(text).size() == text.size() - 1;
+    const std::u16string_view behind = line.substr(blank + 1);
+    const bool isOfNumber = !behind.empty() && isPrefix(behind[0]) && behind.substr(1, 1) != u" ";
+    return isSign(line[blank - 1]) || (!behind.empty() && isSign(behind[0]) && !isOfNumber);
 }
 
 }
@@ -58,10 +99,9 @@ bool opensForNothing(std::u16string_view text)
 std::size_t StartOfFormulaInWords(std::u16string_view line, bool takesBracket)
 {
     std::size_t start = startOfWord(line, line.size());
-    while (start > 1 && line[start - 1] == u' ' &&
-           (isSign(line[start - 2]) || (start < line.size() && isSign(line[start]))))
+    while (start > 1 && line[start - 1] == u' ' && isBesideSign(line, start - 1))
         start = startOfWord(line, start - 1);
-    while (!takesBracket && start < line.size() && opensForNothing(line.substr(start)))
+    while (!takesBracket && start < line.size() && insideOpenBracket(line.substr(start)) == 1)
         ++start;
     return start;
 }
@@ -72,7 +112,7 @@ bool EndsFormulaInWords(std::u16string_view outline, char16_t next)
         return true;
     const std::size_t end = outline.find_last_not_of(u' ') + 1;
     return end > 0 && end < outline.size() && next != u' ' && !isSign(next) && !isSign(outline[end - 1]) &&
-           InsideOpenBracket(outline).size() == outline.size();
+           insideOpenBracket(outline) == 0;
 }
 
 std::u16string_view MarksBehindFormula(std::u16string_view outline)
@@ -80,5 +120,11 @@ std::u16string_view MarksBehindFormula(std::u16string_view outline)
     std::size_t end = outline.size();
     while (end > 0 && (isAmong(outline[end - 1], u" ,;:.?…") || closesNothing(outline.substr(0, end))))
         --end;
+    // Dots behind a sign stand for what would follow there.
+    const std::size_t next = outline.find_first_not_of(u' ', end);
+    for (const std::u16string_view dots : {u"…", u"..."})
+        if (end > 0 && isSign(outline[end - 1]) && next < outline.size() &&
+            outline.substr(next).starts_with(dots))
+            return outline.substr(next + dots.size());
     return outline.substr(end);
 }

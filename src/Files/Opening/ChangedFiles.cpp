@@ -190,19 +190,6 @@ bool isText(Notebook const& notebook)
     return notebook.fileKind == Notebook::FileKind::Text || notebook.fileKind == Notebook::FileKind::Package;
 }
 
-// Where the user was he goes on, in a window that stays where it is, unless there are versions to choose
-// from.
-void readInPlace(LiveRef<Notebook> const& notebook, std::function<bool()> const& read)
-{
-    const RememberedPlace place(*notebook);
-    if (!read() || !notebook)
-        return;
-    if (NotebookWindow* const window = WindowOf(*notebook))
-        window->recordPlace({});
-    if (!SelectionIsCellRange(*notebook))
-        place.select(*notebook);
-}
-
 // The other version may be an older one, and what the window showed the only copy of somebody's work.
 class VersionStep final : public UndoStep
 {
@@ -213,7 +200,7 @@ public:
     void exchange() override
     {
         const NotebookVersion shown = present();
-        readInPlace(notebook, [this] { return TellOfReading(ReadNotebookVersion(notebook, other)); });
+        ReadInPlace(notebook, [this] { return TellOfReading(ReadNotebookVersion(notebook, other)); });
         notebook.setModified(true);
         other = shown;
         FollowFileOfNotebook(notebook);
@@ -252,16 +239,13 @@ private:
 void readAgain(LiveRef<Notebook> const& notebook)
 {
     auto step = std::make_unique<VersionStep>(*notebook);
-    readInPlace(notebook, [&] {
-        if (!RevertNotebook(notebook, false) || !notebook)
-            return false;
-        notebook->changes().add(std::move(step));
-        FileMark& marked = markedNotebooks()[notebook->number];
-        marked.time = NotebookChangeTime(*notebook);
-        marked.isOnlyRead = true;
-        ShowStatusText(*notebook, String(GetTextResourceString(TextResource::fileReadAgain)));
-        return true;
-    });
+    if (!RevertNotebook(notebook, false) || !notebook)
+        return;
+    notebook->changes().add(std::move(step));
+    FileMark& marked = markedNotebooks()[notebook->number];
+    marked.time = NotebookChangeTime(*notebook);
+    marked.isOnlyRead = true;
+    ShowStatusText(*notebook, String(GetTextResourceString(TextResource::fileReadAgain)));
 }
 
 void tell(Notebook& notebook, FileChange change)
@@ -302,6 +286,22 @@ bool isFollowed(Notebook const& notebook)
            !IsHelpBrowser(notebook) && VersionOfBackgroundSave(notebook);
 }
 
+}
+
+bool ReadInPlace(LiveRef<Notebook> const& notebook, std::function<bool()> const& read)
+{
+    const RememberedPlace place(*notebook);
+    if (!read() || !notebook)
+        return false;
+    if (NotebookWindow* const window = WindowOf(*notebook))
+        window->recordPlace({});
+    if (!SelectionIsCellRange(*notebook)) {
+        SelectNotebookStart(*notebook);
+        place.select(*notebook);
+    } else if (notebook->display) {
+        notebook->display->scrollToSelection();
+    }
+    return true;
 }
 
 KnownVersion::KnownVersion(Notebook const& notebook) : isNotebook(!isText(notebook))

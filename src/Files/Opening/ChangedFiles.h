@@ -52,6 +52,10 @@ bool IsModifiedByFileAlone(Notebook const& notebook);
 // when others go on.
 void MarkIfLostByClosing(Notebook& notebook);
 
+// Where the user was he goes on, in a window that stays where it is. Versions that he has to choose from are
+// selected instead.
+bool ReadInPlace(LiveRef<Notebook> const& notebook, std::function<bool()> const& read);
+
 // Without changes of its own it is read again, in the same place, and Undo brings back what stood there; with
 // changes it stays, and its window tells of it either way. Where the file has gone, lacks its end or is
 // older, the notebook stays as it is, too, and counts as modified until the file is whole. Nobody waits for

@@ -268,13 +268,9 @@ bool RevertNotebook(LiveRef<Notebook> notebook, bool asks)
     if (!notebook || notebook->filePath.empty() || (asks && !agreesToRevert(*notebook)) || !notebook)
         return false;
     AwaitBackgroundSave(*notebook);
-    if (!ReadForUser(notebook, notebook->filePath) || !notebook)
+    if (!ReadInPlace(notebook, [&] { return ReadForUser(notebook, notebook->filePath); }))
         return false;
     ForgetStyleSheetEdits(notebook->filePath);
-    if (!SelectionIsCellRange(*notebook))
-        SelectNotebookStart(*notebook);
-    else if (notebook->display) // versions to choose from
-        notebook->display->scrollToSelection();
     ShowStatusText(*notebook, {});
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "Cells/Pictures/PictureContent.h"
 #include "Drawing/Fonts/CharacterEncodings.h"
+#include "Drawing/LegibleText.h"
 #include "Drawing/Pictures/PictureFormats.h"
 #include "Expressions/MakeExpr.h"
 #include "Files/RTF/RTFWords.h"
@@ -251,6 +252,22 @@ struct ColorEntry
     {
         const auto share = [](int part) { return part / 255.0; };
         return MakeRGBColorExpr(share(red), share(green), share(blue));
+    }
+    // Another one where nobody could read it.
+    ColorEntry onGround(ColorEntry const& ground) const
+    {
+        const RGBColor own = exact(), behind = ground.exact();
+        if (IsSeenOn(own, behind))
+            return *this;
+        const RGBColor seen = LegibleColor(own, behind);
+        return {seen.red >> 8, seen.green >> 8, seen.blue >> 8};
+    }
+
+private:
+    RGBColor exact() const
+    {
+        const auto part = [](int value) { return std::uint16_t(value * 0x101); };
+        return {part(red), part(green), part(blue)};
     }
 };
 
@@ -973,14 +990,15 @@ ExprRef RTFReader::expressionOf(Run const& run, CharacterFormat const& around) c
     const auto font = fonts.find(fontOf(format));
     if (font != fonts.end() && font->first != fontOf(around) && !font->second.name.empty())
         add("FontFamily", MakeStringExpr(font->second.name));
+    constexpr int smallestRead = 8;
     if (format.halfPoints != around.halfPoints)
-        add("FontSize", MakeCoordinateExpr(format.halfPoints / 2.0, true));
+        add("FontSize", MakeCoordinateExpr(std::max(format.halfPoints, smallestRead) / 2.0, true));
     // Black and white are what texts have without a colour.
     const auto groundOf = [&](CharacterFormat const& of) {
         return of.background > 0 ? colorOf(of.background) : ColorEntry{255, 255, 255};
     };
     if (colorOf(format.color) != colorOf(around.color))
-        add("FontColor", colorOf(format.color).expression());
+        add("FontColor", colorOf(format.color).onGround(groundOf(format)).expression());
     if (groundOf(format) != groundOf(around))
         add("Background", groundOf(format).expression());
     const int changed = format.marks ^ around.marks;
