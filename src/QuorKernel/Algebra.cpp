@@ -13,6 +13,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
 
 #include <algorithm>
@@ -270,8 +271,12 @@ void report(ExprObject const* message)
         message->length() && message->part(1)->isString() ? message->text(1) : "failed";
     auto const* const found = std::ranges::find(messages, tag, &MessageText::tag);
     const Sentence text = found == std::end(messages) ? Sentence("This can't be worked out.") : found->text;
-    const std::string about = message->length() > 1 ? textOf(message->part(2)) : "?";
-    Kernel::running().report("Algebra", std::string(tag).c_str(), Told(text, {about}));
+    ExprObject const* const about = message->length() > 1 ? message->part(2) : nullptr;
+    // Values that were to be a list, as those of a cell that was not evaluated today.
+    ExprObject const* const unset = about && tag == "list" ? FindUnsetSymbol(about) : nullptr;
+    Kernel::running().report("Algebra", std::string(tag).c_str(),
+                             unset ? TextOnUnsetSymbol(about, unset)
+                                   : Told(text, {about ? textOf(about) : "?"}));
 }
 
 // What holds in this session stands where the user can see, set and clear it.
