@@ -1,4 +1,6 @@
 #include "Expressions/FunctionWords.h"
+#include "Expressions/ParseExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "QuorKernel/MarkupReader.h"
 #include "QuorKernel/MarkupRows.h"
 #include "QuorKernel/RequestNames.h"
@@ -41,7 +43,7 @@ constexpr struct
 } Alphabets[] = {{u"mathbb", u"dbl"}, {u"mathcal", u"scr"}, {u"mathscr", u"scr"}, {u"mathfrak", u"fra"}};
 constexpr Text Texts[] = {u"text", u"textrm", u"textbf", u"textit", u"mbox"};
 // These show nothing; of the second, neither does what stands in their braces.
-constexpr Text Unseen[] = {u",", u";", u":", u"!", u" ", u"quad", u"qquad", u"nonumber", u"notag", u"middle"};
+constexpr Text Unseen[] = {u",", u";", u":", u"!", u" ", u"nonumber", u"notag", u"middle"};
 constexpr Text UnseenWithArgument[] = {u"label", u"tag", u"hspace", u"vspace"};
 constexpr struct
 {
@@ -53,23 +55,41 @@ constexpr struct
 {
     Text command;
     char16_t character;
-} Signs[] = {{u"{", u'{'},           {u"}", u'}'},        {u"%", u'%'},          {u"&", u'&'},
-             {u"#", u'#'},           {u"_", u'_'},        {u"$", u'$'},          {u"|", 0x2016},
-             {u"lbrace", u'{'},      {u"rbrace", u'}'},   {u"ldots", 0x2026},    {u"dots", 0x2026},
-             {u"pm", 0xB1},          {u"prime", 0x2032},  {u"lvert", u'|'},      {u"rvert", u'|'},
-             {u"langle", 0x2329},    {u"rangle", 0x232A}, {u"vert", u'|'},       {u"ell", 0x2113},
-             {u"Re", 0x211C},        {u"Im", 0x2111},     {u"lVert", 0x2016},    {u"rVert", 0x2016},
-             {u"gets", 0x2190},      {u"colon", u':'},    {u"leqslant", 0x2264}, {u"geqslant", 0x2265},
-             {u"varnothing", 0x2205}};
+} Signs[] = {{u"qquad", 0x2003},    {u"{", u'{'},           {u"}", u'}'},        {u"%", u'%'},
+             {u"&", u'&'},          {u"#", u'#'},           {u"_", u'_'},        {u"$", u'$'},
+             {u"|", 0x2016},        {u"lbrace", u'{'},      {u"rbrace", u'}'},   {u"ldots", 0x2026},
+             {u"dots", 0x2026},     {u"pm", 0xB1},          {u"prime", 0x2032},  {u"lvert", u'|'},
+             {u"rvert", u'|'},      {u"langle", 0x2329},    {u"rangle", 0x232A}, {u"vert", u'|'},
+             {u"ell", 0x2113},      {u"Re", 0x211C},        {u"Im", 0x2111},     {u"lVert", 0x2016},
+             {u"rVert", 0x2016},    {u"gets", 0x2190},      {u"colon", u':'},    {u"leqslant", 0x2264},
+             {u"geqslant", 0x2265}, {u"varnothing", 0x2205}};
+// Lines meet where their columns do, and are as large as a formula that stands alone.
+constexpr char const* Lines =
+    "{GridBoxAlignment -> {\"Columns\" -> {{Right, Left}}}, GridBoxSpacings -> {\"Columns\" -> {{2, 0.3}}}, "
+    "AllowScriptLevelChange -> False}";
+constexpr char const* LinesAroundSigns =
+    "{GridBoxAlignment -> {\"Columns\" -> {{Right, Center, Left}}}, "
+    "GridBoxSpacings -> {\"Columns\" -> {{0.3}}}, AllowScriptLevelChange -> False}";
+constexpr char const* Cases = "{GridBoxAlignment -> {\"Columns\" -> {{Left}}}}";
 constexpr struct
 {
     Text name;
-    char const *open, *close;
-} Matrices[] = {{u"matrix", "", ""},    {u"pmatrix", "(", ")"}, {u"bmatrix", "[", "]"},
-                {u"vmatrix", "|", "|"}, {u"cases", "{", ""},    {u"array", "", ""},
-                {u"aligned", "", ""},   {u"Bmatrix", "{", "}"}, {u"smallmatrix", "", ""},
-                {u"align", "", ""},     {u"eqnarray", "", ""},  {u"gather", "", ""},
-                {u"gathered", "", ""},  {u"multline", "", ""},  {u"split", "", ""}};
+    char const *open, *close, *options = "{}";
+} Matrices[] = {{u"matrix", "", ""},
+                {u"pmatrix", "(", ")"},
+                {u"bmatrix", "[", "]"},
+                {u"vmatrix", "|", "|"},
+                {u"cases", "{", "", Cases},
+                {u"array", "", ""},
+                {u"aligned", "", "", Lines},
+                {u"Bmatrix", "{", "}"},
+                {u"smallmatrix", "", ""},
+                {u"align", "", "", Lines},
+                {u"eqnarray", "", "", LinesAroundSigns},
+                {u"gather", "", ""},
+                {u"gathered", "", ""},
+                {u"multline", "", ""},
+                {u"split", "", "", Lines}};
 
 template <std::size_t count>
 bool isOneOf(Text name, Text const (&names)[count])
@@ -363,6 +383,21 @@ private:
         return takesCommand(u"end") && readEnvironment() == name ? std::move(boxes) : throw UnreadMarkup();
     }
 
+    // The space behind it may have a size, as in \\[2mm].
+    bool takesLineEnd()
+    {
+        if (takesCommand(u"cr"))
+            return true;
+        if (!takes(u"\\\\"))
+            return false;
+        takes(u"*");
+        if (source.substr(at).starts_with(u'[')) {
+            const std::size_t end = source.find(u']', at);
+            at = end == source.npos ? throw UnreadMarkup() : end + 1;
+        }
+        return true;
+    }
+
     ExprRef readRows(Text name)
     {
         const auto matrix = std::ranges::find(Matrices, name, [](auto const& row) { return row.name; });
@@ -377,10 +412,13 @@ private:
                 continue;
             rows.push_back(MakeListExpr(std::span(cells)));
             cells.clear();
-            if (!takes(u"\\\\") && !takesCommand(u"cr"))
+            if (!takesLineEnd())
                 break;
         } while (!isAtCommand(u"end") && !isAt(u"}"));
-        std::vector<ExprRef> row = {MakeFunctionExpr("GridBox", MakeListExpr(std::span(rows)))};
+        const ExprRef options = ParseStringToExpr(matrix->options);
+        std::vector<ExprRef> grid = ArgumentsOf(options.get());
+        grid.insert(grid.begin(), MakeListExpr(std::span(rows)));
+        std::vector<ExprRef> row = {MakeFunctionExpr("GridBox", std::span(grid))};
         if (*matrix->open)
             row.insert(row.begin(), MakeStringExpr(matrix->open));
         if (*matrix->close)
