@@ -411,12 +411,17 @@ std::vector<std::string_view> AlgebraNames()
     return names;
 }
 
+// The names of functions that the kernel has no other way to evaluate.
+static std::vector<std::string_view> answeredByAlgebraAlone;
+
 void RegisterAlgebraFunctions()
 {
     std::vector<FunctionRow> rows;
     for (AlgebraFunction const& function : functions)
-        if (!IsFunctionName(function.name))
+        if (!IsFunctionName(function.name)) {
+            answeredByAlgebraAlone.emplace_back(function.name);
             rows.push_back({function.name.data(), evaluateArguments, true});
+        }
     rows.push_back({"Algebra`Choose", choose});
     rows.push_back({"Algebra`Derivative", derivativeWithValues, true});
     rows.push_back({"Derivative", derivativeOf});
@@ -482,6 +487,8 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 ExprRef Algebra::answerOfUser(ExprObject const* question)
 {
     Kernel& kernel = Kernel::running();
+    if (kernel.dynamics.current()) // the front end waits for what it shows
+        return nullptr;
     std::vector<ExprRef> buttons;
     for (int i = 1; i <= question->length(); ++i) {
         const ExprRef action = MakeFunctionExpr("Algebra`Choose", MakeIntegerExpr(i));
@@ -603,6 +610,33 @@ ExprRef WithExactValues(ExprObject const* value)
         return Evaluate(labelled.get());
     }
     return ExprMapParts(value, WithExactValues);
+}
+
+static bool isLeftToAlgebra(ExprObject const* value)
+{
+    if (value->kind() != ExprKind::Function || IsHeldHead(value->head()) || value->hasHead("Graphics") ||
+        value->hasHead("Graphics3D"))
+        return false;
+    if (value->head()->isSymbol() &&
+        std::ranges::binary_search(answeredByAlgebraAlone, value->head()->text()))
+        return true;
+    for (int i = 1; i <= value->length(); ++i)
+        if (isLeftToAlgebra(value->part(i)))
+            return true;
+    return false;
+}
+
+ExprRef WithAnswersOfAlgebra(ExprRef const& value)
+{
+    Kernel& kernel = Kernel::running();
+    if (!kernel.algebra.isFree() || !isLeftToAlgebra(value.get()))
+        return value;
+    const Temporarily exact(kernel.keepsExact, true);
+    try {
+        return WithExactValues(value.get());
+    } catch (NoValueSignal) {
+        return value;
+    }
 }
 
 ExprRef WithListWorkedOut(ExprObject const* value)
