@@ -411,17 +411,12 @@ std::vector<std::string_view> AlgebraNames()
     return names;
 }
 
-// The names of functions that the kernel has no other way to evaluate.
-static std::vector<std::string_view> answeredByAlgebraAlone;
-
 void RegisterAlgebraFunctions()
 {
     std::vector<FunctionRow> rows;
     for (AlgebraFunction const& function : functions)
-        if (!IsFunctionName(function.name)) {
-            answeredByAlgebraAlone.emplace_back(function.name);
+        if (!IsFunctionName(function.name))
             rows.push_back({function.name.data(), evaluateArguments, true});
-        }
     rows.push_back({"Algebra`Choose", choose});
     rows.push_back({"Algebra`Derivative", derivativeWithValues, true});
     rows.push_back({"Derivative", derivativeOf});
@@ -612,24 +607,21 @@ ExprRef WithExactValues(ExprObject const* value)
     return ExprMapParts(value, WithExactValues);
 }
 
-static bool isLeftToAlgebra(ExprObject const* value)
+// What is drawn has none: its plots were worked out already.
+static bool hasFormula(ExprObject const* value)
 {
     if (value->kind() != ExprKind::Function || IsHeldHead(value->head()) || value->hasHead("Graphics") ||
         value->hasHead("Graphics3D"))
         return false;
-    if (value->head()->isSymbol() &&
-        std::ranges::binary_search(answeredByAlgebraAlone, value->head()->text()))
-        return true;
-    for (int i = 1; i <= value->length(); ++i)
-        if (isLeftToAlgebra(value->part(i)))
-            return true;
-    return false;
+    if (IsFormula(value))
+        return hasCalculation(value);
+    return std::ranges::any_of(ArgumentsOf(value), hasFormula, &ExprRef::get);
 }
 
-ExprRef WithAnswersOfAlgebra(ExprRef const& value)
+ExprRef WithFormulasWorkedOut(ExprRef const& value)
 {
     Kernel& kernel = Kernel::running();
-    if (!kernel.algebra.isFree() || !isLeftToAlgebra(value.get()))
+    if (!kernel.algebra.isFree() || !hasFormula(value.get()))
         return value;
     const Temporarily exact(kernel.keepsExact, true);
     try {

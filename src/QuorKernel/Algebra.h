@@ -50,9 +50,9 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
 bool IsFormula(ExprObject const* value);
 // The value with all that is exact in it worked out; the value itself where nothing is.
 ExprRef WithExactValues(ExprObject const* value);
-// The value with all worked out in it that only the algebra answers, such as Solve. Where that has no answer,
-// or is at work for somebody else, the value itself.
-ExprRef WithAnswersOfAlgebra(ExprRef const& value);
+// The same outside of inputs, whose numbers are decimal. A formula stays where the algebra has no answer, or
+// is at work for somebody else.
+ExprRef WithFormulasWorkedOut(ExprRef const& value);
 // As WithExactValues for what may come to a list, such as ln(d): functions of measured values look into
 // theirs.
 ExprRef WithListWorkedOut(ExprObject const* value);

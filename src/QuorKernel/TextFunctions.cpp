@@ -81,7 +81,7 @@ ExprRef makeBoxesOfValue(ExprObject const* call, EvaluationData& data)
 {
     return call->length() < 1
                ? nullptr
-               : makeBoxes(ExprReplacePart(call, 1, WithAnswersOfAlgebra(call->part(1))).get(), data);
+               : makeBoxes(ExprReplacePart(call, 1, WithFormulasWorkedOut(call->part(1))).get(), data);
 }
 
 // Its lines and signs are no formula that could be written anew.
