@@ -1,5 +1,4 @@
 #include "Expressions/FunctionWords.h"
-#include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/MarkupReader.h"
 #include "QuorKernel/MarkupRows.h"
@@ -63,33 +62,15 @@ constexpr struct
              {u"ell", 0x2113},      {u"Re", 0x211C},        {u"Im", 0x2111},     {u"lVert", 0x2016},
              {u"rVert", 0x2016},    {u"gets", 0x2190},      {u"colon", u':'},    {u"leqslant", 0x2264},
              {u"geqslant", 0x2265}, {u"varnothing", 0x2205}};
-// Lines meet where their columns do, and are as large as a formula that stands alone.
-constexpr char const* Lines =
-    "{GridBoxAlignment -> {\"Columns\" -> {{Right, Left}}}, GridBoxSpacings -> {\"Columns\" -> {{2, 0.3}}}, "
-    "AllowScriptLevelChange -> False}";
-constexpr char const* LinesAroundSigns =
-    "{GridBoxAlignment -> {\"Columns\" -> {{Right, Center, Left}}}, "
-    "GridBoxSpacings -> {\"Columns\" -> {{0.3}}}, AllowScriptLevelChange -> False}";
-constexpr char const* Cases = "{GridBoxAlignment -> {\"Columns\" -> {{Left}}}}";
 constexpr struct
 {
     Text name;
-    char const *open, *close, *options = "{}";
-} Matrices[] = {{u"matrix", "", ""},
-                {u"pmatrix", "(", ")"},
-                {u"bmatrix", "[", "]"},
-                {u"vmatrix", "|", "|"},
-                {u"cases", "{", "", Cases},
-                {u"array", "", ""},
-                {u"aligned", "", "", Lines},
-                {u"Bmatrix", "{", "}"},
-                {u"smallmatrix", "", ""},
-                {u"align", "", "", Lines},
-                {u"eqnarray", "", "", LinesAroundSigns},
-                {u"gather", "", ""},
-                {u"gathered", "", ""},
-                {u"multline", "", ""},
-                {u"split", "", "", Lines}};
+    char const *open, *close;
+} Matrices[] = {{u"matrix", "", ""},    {u"pmatrix", "(", ")"}, {u"bmatrix", "[", "]"},
+                {u"vmatrix", "|", "|"}, {u"cases", "{", ""},    {u"array", "", ""},
+                {u"aligned", "", ""},   {u"Bmatrix", "{", "}"}, {u"smallmatrix", "", ""},
+                {u"align", "", ""},     {u"eqnarray", "", ""},  {u"gather", "", ""},
+                {u"gathered", "", ""},  {u"multline", "", ""},  {u"split", "", ""}};
 
 template <std::size_t count>
 bool isOneOf(Text name, Text const (&names)[count])
@@ -415,10 +396,7 @@ private:
             if (!takesLineEnd())
                 break;
         } while (!isAtCommand(u"end") && !isAt(u"}"));
-        const ExprRef options = ParseStringToExpr(matrix->options);
-        std::vector<ExprRef> grid = ArgumentsOf(options.get());
-        grid.insert(grid.begin(), MakeListExpr(std::span(rows)));
-        std::vector<ExprRef> row = {MakeFunctionExpr("GridBox", std::span(grid))};
+        std::vector<ExprRef> row = {MakeFunctionExpr("GridBox", MakeListExpr(std::span(rows)))};
         if (*matrix->open)
             row.insert(row.begin(), MakeStringExpr(matrix->open));
         if (*matrix->close)
@@ -429,6 +407,26 @@ private:
     Text source;
     std::size_t at = 0;
 };
+
+// The rows of a formula that is nothing but lines, as people type them: each with the mark where they meet.
+ExprRef linesOf(ExprObject const* rows, bool isDividedAroundSigns)
+{
+    constexpr char16_t mark = 0xF760, lineEnd = 0xF3A3, gap = 0x2003;
+    const auto character = [](char16_t code) { return MakeStringExprFromUnicode({&code, 1}); };
+    std::vector<ExprRef> lines;
+    for (ExprRef const& row : ArgumentsOf(rows)) {
+        if (!lines.empty())
+            lines.push_back(character(lineEnd));
+        for (int column = 1; column <= row->length(); ++column) {
+            if (column == 2)
+                lines.push_back(character(mark));
+            else if (column % 2 == 1 && column > 1 && !isDividedAroundSigns)
+                lines.push_back(character(gap));
+            lines.emplace_back(row->part(column));
+        }
+    }
+    return RowOfBoxes(std::move(lines));
+}
 
 // Without the signs that make a formula of it.
 Text withoutMarks(Text source)
@@ -456,7 +454,15 @@ Text withoutMarks(Text source)
 ExprRef BoxesOfTeX(std::u16string_view source)
 {
     try {
-        return TeXReader(withoutMarks(source)).readAll();
+        source = withoutMarks(source);
+        const ExprRef boxes = TeXReader(source).readAll();
+        constexpr Text begin = u"\\begin{",
+                       lines[] = {u"align", u"eqnarray", u"gather", u"multline", u"split"};
+        const Text environment = source.starts_with(begin) ? source.substr(begin.size()) : Text();
+        const auto isHere = [environment](Text name) { return environment.starts_with(name); };
+        return boxes->hasHead("GridBox") && std::ranges::any_of(lines, isHere)
+                   ? linesOf(boxes->part(1), isHere(u"eqnarray"))
+                   : boxes;
     } catch (UnreadMarkup) {
         return nullptr;
     }
