@@ -621,8 +621,12 @@ static bool hasFormula(ExprObject const* value)
 ExprRef WithFormulasWorkedOut(ExprRef const& value)
 {
     Kernel& kernel = Kernel::running();
-    if (!kernel.algebra.isFree() || !hasFormula(value.get()))
+    if (!kernel.algebra.isInstalled() || !hasFormula(value.get()))
         return value;
+    if (!kernel.algebra.isFree()) {
+        kernel.dynamics.updateAfter(1);
+        return value;
+    }
     const Temporarily exact(kernel.keepsExact, true);
     try {
         return WithExactValues(value.get());
