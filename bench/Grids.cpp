@@ -27,7 +27,7 @@ BoxSlot makeTable(int rows, int columns)
     for (int i = 0; i < rows * columns; ++i) {
         std::u16string text = u"item";
         text += char16_t(u'a' + i % 26);
-        items.push_back(BasicBox::create(text, SymbolLexInfo));
+        items.push_back(BasicBox::create(text, SymbolLexicalClass));
     }
     return MakeGridBox(items, columns);
 }
@@ -73,7 +73,7 @@ int main(int argumentCount, char** arguments)
     const double typed = bench::bestOf(20, [&] {
         EditReport update({}, nullptr);
         CharacterRange selected;
-        BoxSlot letter = BasicBox::create(u"itemz", SymbolLexInfo, style);
+        BoxSlot letter = BasicBox::create(u"itemz", SymbolLexicalClass, style);
         const int start = table->characterOffsetToChild(10010);
         table->replace(table, start, start + 5, letter, selected, &update);
     });

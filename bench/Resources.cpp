@@ -73,14 +73,14 @@ int main(int argumentCount, char** arguments)
     startUp();
     std::unordered_map<Unicode, const LexicalClass*> map;
     for (int character = 0; character < 0x10000; ++character)
-        if (const LexicalClass* const info = LexicalInfoFor(Unicode(character)))
+        if (const LexicalClass* const info = LexicalClassFor(Unicode(character)))
             map[Unicode(character)] = info;
     constexpr int count = 0x3000;
     bench::compare(
         "class of a character, beside std::unordered_map", 0.5,
         [] {
             for (int character = 0; character < count; ++character)
-                bench::keep(LexicalInfoFor(Unicode(character)));
+                bench::keep(LexicalClassFor(Unicode(character)));
         },
         [&map] {
             for (int character = 0; character < count; ++character)

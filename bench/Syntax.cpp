@@ -28,7 +28,7 @@ std::u16string program(int statements)
 int countTokens(std::u16string_view text)
 {
     int count = 0;
-    LexicalClass const* previous = LineStartLexInfo;
+    LexicalClass const* previous = LineStartLexicalClass;
     while (!text.empty()) {
         const LexedToken token = LexToken(previous, text);
         text.remove_prefix(std::size_t(token.length));

@@ -236,7 +236,7 @@ int RunProgram(int argumentCount, char** arguments)
     Application& application = Application::shared();
     application.initialize(argumentCount, arguments);
     InstallSignalHandlers("quorvelline", RequestQuit);
-    if (application.areKeysHeld(ShiftKey | OptionKey))
+    if (application.areKeysHeld(ShiftKey | AltKey))
         CleanStartFlag = true;
     int status = 1;
     if (start() && connectParent()) {

@@ -41,7 +41,7 @@ struct TextStream;
 
 struct BoxComparison
 {
-    bool isStrict = false; // styles and administrative wrappers count too
+    bool isStrict = false; // styles and pass-through boxes count too
     bool ignoresCase = false;
 };
 

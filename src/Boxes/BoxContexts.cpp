@@ -74,7 +74,7 @@ void addExtent(Box const& box, Rect& around)
 {
     // A complex may come from a larger one.
     const bool isHolder = box.is(BoxFlag::Nary) || box.is(BoxTypeNumber::GraphicsComplexBox);
-    if (box.is(BoxFlag::GraphEdit) && !isHolder) {
+    if (box.is(BoxFlag::GraphicElement) && !isHolder) {
         if (Rect const& rect = box.boundingRect(); rect != EmptyRect)
             around.unionWith(rect);
         return;
@@ -176,7 +176,7 @@ BoxContext OwnContext(Box const& box)
     return holder->type().ownContext;
 }
 
-bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatPass& info)
+bool ConvertBoxFromOtherContext(BoxSlot& slot, int offset, FormatPass& info)
 {
     const BoxContext own = OwnContext(*slot);
     if (info.targetContext == BoxContext::Any) {
@@ -197,7 +197,7 @@ bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatPass& info)
     return true;
 }
 
-BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target)
+BoxSlot ConvertBoxToContext(BoxSlot box, BoxContext target)
 {
     const BoxContext own = OwnContext(*box);
     return convert(std::move(box), own, target);
@@ -211,7 +211,7 @@ static bool isElement(Box const& box)
 
 BoxSlot OutsideOfGraphics(BoxSlot box)
 {
-    return isElement(*box) ? BoxConvertToContext(std::move(box), BoxContext::Typeset) : std::move(box);
+    return isElement(*box) ? ConvertBoxToContext(std::move(box), BoxContext::Typeset) : std::move(box);
 }
 
 bool IsGraphicOutside(Box const& box)

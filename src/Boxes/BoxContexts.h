@@ -9,13 +9,13 @@ BoxContext OwnContext(Box const& box);
 
 // Converts a box that is laid out for another context. Whether it was converted; with the target Any the
 // box's context becomes the target.
-bool BoxConvertFromOtherContext(BoxSlot& slot, int offset, FormatPass& info);
-inline bool BoxConvertToFormatContext(BoxSlot& slot, int offset, FormatPass& info)
+bool ConvertBoxFromOtherContext(BoxSlot& slot, int offset, FormatPass& info);
+inline bool ConvertBoxToFormatContext(BoxSlot& slot, int offset, FormatPass& info)
 {
-    return slot->type().ownContext != info.targetContext && BoxConvertFromOtherContext(slot, offset, info);
+    return slot->type().ownContext != info.targetContext && ConvertBoxFromOtherContext(slot, offset, info);
 }
 // For edits that move boxes between contexts.
-BoxSlot BoxConvertToContext(BoxSlot box, BoxContext target);
+BoxSlot ConvertBoxToContext(BoxSlot box, BoxContext target);
 // Elements of a graphic get one of their own; anything else stays as it is.
 BoxSlot OutsideOfGraphics(BoxSlot box);
 // Whether there is a graphic and nothing else then. Texts of a graphic are texts again.

@@ -274,7 +274,7 @@ void BoxDataBox::computeSelectionParameters(Selection& selection, int offset, Fi
                               edge >= 0 ? edge : ContentFormatWidth(selection.place));
     selection.resolvedStyle = resolvedStyle;
     selection.inlineContent = isInline && parent;
-    AdminBox::computeSelectionParameters(selection, offset, x, y);
+    PassThroughBox::computeSelectionParameters(selection, offset, x, y);
     if (selection.segmentCount() == 1 && selection.left() == offset &&
         selection.right() == offset + characterCount && selection.type >= CursorLeft &&
         selection.type < Rectangle)

@@ -8,7 +8,7 @@
 
 struct Cell;
 
-class BoxDataBox : public ConcreteBox<BoxDataBox, AdminBox>
+class BoxDataBox : public ConcreteBox<BoxDataBox, PassThroughBox>
 {
 public:
     using ConcreteBox::ConcreteBox;

@@ -96,7 +96,7 @@ ErrorList BoxFullErrorList(Box const& box)
     return errors;
 }
 
-ErrorList BoxCollectAllErrors(Box& box)
+ErrorList CollectBoxErrors(Box& box)
 {
     ErrorCollectingWalk data;
     data.visit(box, 0);

@@ -24,7 +24,7 @@ void CopyBoxErrors(Box const& from, Box& to);
 // Everything that is wrong with a box: reading, layout, its options.
 ErrorList BoxFullErrorList(Box const& box);
 // With everything below it, in reading order.
-ErrorList BoxCollectAllErrors(Box& box);
+ErrorList CollectBoxErrors(Box& box);
 // What the tooltip over the box shows; null when there is nothing to show.
 ExprRef BoxErrorTooltip(Box const& box);
 

@@ -27,7 +27,7 @@ bool TypesetBox::replace(BoxSlot&, int left, int right, BoxSlot&, CharacterRange
 
 LexicalClass const* TypesetBox::getLexicalClass() const
 {
-    return SymbolLexInfo;
+    return SymbolLexicalClass;
 }
 
 void TypesetBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) const
@@ -82,7 +82,7 @@ void SingleChildBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, Fix
 
 LexicalClass const* SingleChildBox::getLexicalClass() const
 {
-    return child() ? child()->getLexicalClass() : ImplicitOperandLexInfo;
+    return child() ? child()->getLexicalClass() : ImplicitOperandLexicalClass;
 }
 
 bool SingleChildBox::equal(Box const& other, BoxComparison how) const
@@ -114,8 +114,8 @@ bool SingleChildBox::sameExtentAsChild() const
 
 // Without characters of its own.
 
-bool AdminBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
-                       EditReport* update)
+bool PassThroughBox::replace(BoxSlot&, int left, int right, BoxSlot& replacement, CharacterRange& selected,
+                             EditReport* update)
 {
     const bool isWhole = left == 0 && right == characterCount;
     if (isWhole && !BoxCheckEditableRange(nullptr, *this, left, right, selected, update))
@@ -197,7 +197,7 @@ bool LeafBox::flatten(int position, FlatteningWalk& data)
 
 bool LeafBox::flattenUntilLineFull(int position, FlatteningWalkUntilLineFull& data)
 {
-    if (getLexicalClass() == LineStartLexInfo) {
+    if (getLexicalClass() == LineStartLexicalClass) {
         data.isStopped = true;
         return true;
     }

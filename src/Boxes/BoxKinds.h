@@ -61,7 +61,7 @@ public:
 };
 
 // No characters of its own: edits, selections and writing go to the child.
-class AdminBox : public SingleChildBox
+class PassThroughBox : public SingleChildBox
 {
 public:
     using SingleChildBox::SingleChildBox;

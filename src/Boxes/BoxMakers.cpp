@@ -46,9 +46,9 @@ bool hasNameIn(BoxType const& type, BoxContext context)
     case BoxContext::GraphicsRoot:
         return isAny || isRoot;
     default:
-        return isRoot ||
-               !(type.has(BoxFlag::StringLeaf) || type.has(BoxFlag::GraphEdit) || type.number == BoxDataBox ||
-                 type.number == ErrorBox || type.number == LineWrapBox || type.number == TextBox);
+        return isRoot || !(type.has(BoxFlag::StringLeaf) || type.has(BoxFlag::GraphicElement) ||
+                           type.number == BoxDataBox || type.number == ErrorBox ||
+                           type.number == LineWrapBox || type.number == TextBox);
     }
 }
 
@@ -130,6 +130,6 @@ BoxSlot MakePlaceholder()
 
 Box const& StructureToken()
 {
-    static const BasicBox token({&StructureCharacter, 1}, StructuralOperandLexInfo);
+    static const BasicBox token({&StructureCharacter, 1}, StructuralOperandLexicalClass);
     return token;
 }

@@ -21,7 +21,7 @@ namespace {
 // The five invisible operators that bind like a product.
 bool isInvisibleOperator(LexicalClass const* lexicalClass)
 {
-    return lexicalClass >= InvisibleWhitespaceLexInfo && lexicalClass <= InvisibleOperandLexInfo;
+    return lexicalClass >= InvisibleWhitespaceLexicalClass && lexicalClass <= InvisibleOperandLexicalClass;
 }
 
 bool isEditable(CellStyle const* style)
@@ -37,7 +37,7 @@ bool BoxesEqual(Box const* a, Box const* b, BoxComparison how)
         return a == b;
     if (how.isStrict)
         return a->typeNumber() == b->typeNumber() && a->equal(*b, how);
-    if (StripAdminBoxes(a)->typeNumber() != StripAdminBoxes(b)->typeNumber())
+    if (StripPassThroughBoxes(a)->typeNumber() != StripPassThroughBoxes(b)->typeNumber())
         return false;
     return b->isWrapper() ? b->equal(*a, how) : a->equal(*b, how);
 }
@@ -48,7 +48,7 @@ bool BoxIsSingleOperatorCharacter(Box const* box)
         return false;
     LexicalClass const* const lexicalClass = box->getLexicalClass();
     return lexicalClass->opens() || lexicalClass->type() == ClosingToken ||
-           lexicalClass == LexInfoDoubleQuote || lexicalClass == AliasDelimiterLexInfo;
+           lexicalClass == DoubleQuoteLexicalClass || lexicalClass == AliasDelimiterLexicalClass;
 }
 
 bool BoxHasSignificantToken(Box const* box)
@@ -60,7 +60,7 @@ bool BoxHasSignificantToken(Box const* box)
         return false;
     }
     LexicalClass const* const lexicalClass = box->getLexicalClass();
-    return lexicalClass != InvisibleStatementLexInfo && lexicalClass->type() != WhitespaceToken;
+    return lexicalClass != InvisibleStatementLexicalClass && lexicalClass->type() != WhitespaceToken;
 }
 
 bool BoxIsEmptyPlaceholderToken(Box const* box)
@@ -70,21 +70,21 @@ bool BoxIsEmptyPlaceholderToken(Box const* box)
 
 bool BoxIsInsertedToken(Box const* box)
 {
-    Box const* const token = StripAdminBoxes(box);
+    Box const* const token = StripPassThroughBoxes(box);
     return token && token->is(BoxTypeNumber::BasicBox) && LexicalClassOf(*token)->implicit;
 }
 
 bool BoxHoldsComma(Box const& box)
 {
     return std::ranges::any_of(box.children(), [](BoxSlot const& child) {
-        return child && child->getLexicalClass() == CommaLexInfo;
+        return child && child->getLexicalClass() == CommaLexicalClass;
     });
 }
 
 bool BoxIsLexicalOperand(Box const* box)
 {
     LexicalClass const* const lexicalClass = box->getLexicalClass();
-    Box const* const content = StripAdminBoxes(box);
+    Box const* const content = StripPassThroughBoxes(box);
     if (!content->is(BoxFlag::AlmostBasic) && !content->is(BoxTypeNumber::RowBox) &&
         !content->is(BoxTypeNumber::TagBox))
         return false;
@@ -96,13 +96,13 @@ int BoxPrecedence(Box const* box)
 {
     Box const* const content = StripWrapperBoxes(box);
     if (content->is(BoxFlag::Leaf) || content->is(BoxTypeNumber::TextBox))
-        return SymbolLexInfo->precedence;
+        return SymbolLexicalClass->precedence;
     switch (content->typeNumber()) {
     case BoxTypeNumber::SubscriptBox:
-        return RawSubscriptLexInfo->precedence;
+        return RawSubscriptLexicalClass->precedence;
     case BoxTypeNumber::SuperscriptBox:
     case BoxTypeNumber::SubsuperscriptBox: // a power, too
-        return RawSuperscriptLexInfo->precedence;
+        return RawSuperscriptLexicalClass->precedence;
     case BoxTypeNumber::RowBox:
         return RowPrecedence(content, false);
     default:

@@ -102,7 +102,7 @@ FoundBox FindBoxAround(Box const& root, int left, int right, BoxTest const& acce
 FoundBox FindSelectableBox(Box const& root, int left, int right, BoxTest const& accepts)
 {
     return FindBoxAround(root, left, right,
-                         [&](Box const& box) { return !box.is(BoxFlag::Admin) && accepts(box); });
+                         [&](Box const& box) { return !box.is(BoxFlag::PassThrough) && accepts(box); });
 }
 
 FoundBox FindOuterBox(Box const& root, int left, int right, BoxTest const& accepts)

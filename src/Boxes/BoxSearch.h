@@ -28,7 +28,7 @@ Box* FindInTree(Box* root, std::function<bool(Box&)> const& test);
 
 using BoxTest = std::function<bool(Box const& box)>;
 
-// The innermost box around the range that passes the test; the second passes over administrative wrappers.
+// The innermost box around the range that passes the test; the second passes over pass-through boxes.
 FoundBox FindBoxAround(Box const& root, int left, int right, BoxTest const& accepts);
 FoundBox FindSelectableBox(Box const& root, int left, int right, BoxTest const& accepts);
 // The outermost one that passes it and touches the range, if only at an end; of several the first.

@@ -89,7 +89,7 @@ namespace {
 // Wrappers spread over what is typed in them, but not into other boxes: there it has their style anyway.
 void leaveStyleWrappers(Selection& selection, Box const& box)
 {
-    if (!box.is(BoxFlag::Admin) && !box.is(BoxFlag::Row))
+    if (!box.is(BoxFlag::PassThrough) && !box.is(BoxFlag::Row))
         selection.clearStyleWrappers();
 }
 

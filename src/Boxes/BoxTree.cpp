@@ -78,16 +78,16 @@ Box* Box::findAncestorOfType(BoxTypeNumber type, CrossCells cross)
     return box;
 }
 
-Box* BoxFindAncestorInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross)
+Box* FindAncestorInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross)
 {
     while (box && !types[std::size_t(box->typeNumber())])
         box = boxAround(box, cross);
     return box;
 }
 
-Box* BoxFindEnclosingGraphic(Box* box)
+Box* FindEnclosingGraphic(Box* box)
 {
-    return BoxFindAncestorInTypeSet(box, graphicsRoots());
+    return FindAncestorInTypeSet(box, graphicsRoots());
 }
 
 int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross)
@@ -123,14 +123,14 @@ Box* BoxLastLeaf(Box* box)
     return leafAt(box, true);
 }
 
-Box const* StripAdminBoxes(Box const* box)
+Box const* StripPassThroughBoxes(Box const* box)
 {
-    return descendWhile(box, [](Box const& each) { return each.is(BoxFlag::Admin); });
+    return descendWhile(box, [](Box const& each) { return each.is(BoxFlag::PassThrough); });
 }
 
-Box* StripAdminBoxes(Box* box)
+Box* StripPassThroughBoxes(Box* box)
 {
-    return const_cast<Box*>(StripAdminBoxes(const_cast<Box const*>(box)));
+    return const_cast<Box*>(StripPassThroughBoxes(const_cast<Box const*>(box)));
 }
 
 Box const* StripWrapperBoxes(Box const* box)
@@ -215,7 +215,7 @@ void Box::setNeedsFormatRecursive(bool isOn)
     forEachBox(*this, [isOn](Box& each) { each.set(BoxMark::NeedsFormat, isOn); });
 }
 
-void BoxSetNeedsReparseRecursive(Box& box, bool isOn)
+void MarkBoxesForReparsing(Box& box, bool isOn)
 {
     forEachBox(box, [isOn](Box& each) { each.set(BoxMark::NeedsReparse, isOn); });
 }

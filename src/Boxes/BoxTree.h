@@ -11,8 +11,8 @@ struct Cell;
 using BoxTypeSet = std::bitset<BoxTypeCount>;
 
 // The box itself counts; null when there is none. For a single type ask Box::findAncestorOfType.
-Box* BoxFindAncestorInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross = CrossCells::No);
-Box* BoxFindEnclosingGraphic(Box* box);
+Box* FindAncestorInTypeSet(Box* box, BoxTypeSet const& types, CrossCells cross = CrossCells::No);
+Box* FindEnclosingGraphic(Box* box);
 
 // The index of what holds the box among the children of the first ancestor of that type; -1 without one.
 int BoxIndexInEnclosingType(Box* box, BoxTypeNumber type, CrossCells cross = CrossCells::No);
@@ -24,9 +24,9 @@ Box const& BoxRoot(Box const& box);
 Box* BoxFirstLeaf(Box* box);
 Box* BoxLastLeaf(Box* box);
 
-// Through admin wrappers, or through everything that is lexically transparent.
-Box* StripAdminBoxes(Box* box);
-Box const* StripAdminBoxes(Box const* box);
+// Through pass-through boxes, or through everything that is lexically transparent.
+Box* StripPassThroughBoxes(Box* box);
+Box const* StripPassThroughBoxes(Box const* box);
 Box* StripWrapperBoxes(Box* box);
 Box const* StripWrapperBoxes(Box const* box);
 // Through the root and the line-wrap box of a cell.
@@ -37,7 +37,7 @@ Point BoxComputeRootOffset(Box const* box, CoordinateFrames& frames);
 // From the coordinates of what the box holds to those of the root.
 Transform2D BoxRootTransform(Box const* box);
 
-void BoxSetNeedsReparseRecursive(Box& box, bool isOn = true);
+void MarkBoxesForReparsing(Box& box, bool isOn = true);
 // Reads rows of parts from several places again. Those that were never laid out are read as in that style,
 // which says whether f(x) is a call.
 void ReadRowsAgain(BoxSlot& slot, CellStyle* style);

@@ -27,7 +27,7 @@ enum class BoxFlag : std::uint8_t
     TextOfChild,      // plain text writes the child in its place
     RestyledChild,    // the same, for those that only restyle or place the child
     StretchCarrier,   // passes stretching on to its child
-    Admin,            // has no characters of its own and passes everything to its child
+    PassThrough,      // has no characters of its own and passes everything to its child
     Dynamic,          // its content comes from an evaluation
     Wrapper,          // lexically transparent: its child is the token
     Spreadable,       // can be spread over the children of a row it holds, and gathered again
@@ -51,7 +51,7 @@ enum class BoxFlag : std::uint8_t
     AlmostBasic,        // a token, or a wrapper that may hold one
     NeedsFullForm,      // a tree that holds one is written in full, never in linear syntax
     GraphicBoundary,    // the search for an enclosing graphics complex ends here
-    GraphEdit,          // graphics primitives, groups and option boxes
+    GraphicElement,     // graphics primitives, groups and option boxes
     Graphics2DRoot,
     InGraphics2D,
     GraphicsOption, // axes, frames, labels and the like

@@ -25,7 +25,7 @@ namespace {
 constexpr int Characters = 3;
 
 // It binds as tightly as a symbol.
-constexpr LexicalClass CellLexInfo = {
+constexpr LexicalClass CellLexicalClass = {
     .lexicalType = OperandToken, .precedence = 820, .breakBefore = true, .breakAfter = true};
 
 EmbeddedCellReader readEmbeddedCell = nullptr;
@@ -143,7 +143,7 @@ std::u16string_view CellBox::characters() const
 
 LexicalClass const* CellBox::getLexicalClass() const
 {
-    return &CellLexInfo;
+    return &CellLexicalClass;
 }
 
 bool CellBox::equal(Box const& other, BoxComparison) const
@@ -155,7 +155,7 @@ bool CellBox::equal(Box const& other, BoxComparison) const
 bool CellBox::fillsGridItem() const
 {
     Box const* around = parent;
-    while (around && around->is(BoxFlag::Admin))
+    while (around && around->is(BoxFlag::PassThrough))
         around = around->parent;
     return around && around->is(BoxTypeNumber::GridBox);
 }
@@ -188,9 +188,9 @@ bool CellBox::adjustSelection(Selection& selection, int position) const
     if (!isCaretBeside || !fillsGridItem())
         return LeafBox::adjustSelection(selection, position);
     int place = first == position ? position + 1 : end - 1;
-    if (selection.retryAction == eRetryCaretBack && first == position)
+    if (selection.retryAction == RetryCaretBack && first == position)
         place = position - 1;
-    else if (selection.retryAction == eRetryCaretForward && first == end)
+    else if (selection.retryAction == RetryCaretForward && first == end)
         place = end + 1;
     selection.segments.set(place, place);
     selection.isChanged = true;
@@ -252,7 +252,8 @@ bool CellBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) 
     }
     if (info.isPlainText())
         WriteEscapedCharacter(stream, RawInterpret);
-    const LinearGroup group(stream, info, info.isPlainText() || info.precedence > RawBoxLexInfo->precedence);
+    const LinearGroup group(stream, info,
+                            info.isPlainText() || info.precedence > RawBoxLexicalClass->precedence);
     WriteEscapedCharacter(stream, RawBox);
     content->writeToStream(stream);
     return false;

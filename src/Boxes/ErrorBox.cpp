@@ -28,7 +28,7 @@ constexpr std::u16string_view TooDeepText = u"MaxFormatDepthExceeded";
 constexpr RGBColor ErrorColor = {0xFFFF, 0, 0};
 
 // It binds as tightly as a symbol.
-constexpr LexicalClass ErrorLexInfo = {
+constexpr LexicalClass ErrorLexicalClass = {
     .lexicalType = OperandToken, .precedence = 820, .breakBefore = true, .breakAfter = true};
 
 }
@@ -102,7 +102,7 @@ std::u16string_view ErrorBox::characters() const
 
 LexicalClass const* ErrorBox::getLexicalClass() const
 {
-    return &ErrorLexInfo;
+    return &ErrorLexicalClass;
 }
 
 bool ErrorBox::equal(Box const& other, BoxComparison how) const

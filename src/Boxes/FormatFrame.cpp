@@ -28,7 +28,7 @@ FormatFrame::State FormatFrame::begin(BoxSlot& slot, CellStyle* style)
         ReplaceWithTooDeepBox(slot, style);
         return State::Done;
     }
-    if (BoxConvertToFormatContext(slot, boxOffset, info)) {
+    if (ConvertBoxToFormatContext(slot, boxOffset, info)) {
         slot->format(slot, style, boxOffset, &info);
         return State::Done;
     }

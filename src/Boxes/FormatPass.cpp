@@ -102,7 +102,7 @@ void FormatBoxInContext(BoxSlot& slot, CellStyle* style, BoxContext context, Edi
             *mark += removed;
 }
 
-void BoxFormatIncrementally(BoxSlot& slot, CharacterRange& selected, EditReport* update)
+void FormatBoxIncrementally(BoxSlot& slot, CharacterRange& selected, EditReport* update)
 {
     if (!update || !slot->resolvedStyle) {
         slot->invalidateFormat();

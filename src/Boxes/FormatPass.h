@@ -112,7 +112,7 @@ void FormatBoxInEnvironment(BoxSlot& slot, Place const& place, BoxContext contex
 void FormatBoxInContext(BoxSlot& slot, CellStyle* style, BoxContext context, EditReport* update);
 // After an edit inside the box: lays it out again and reports what must be redrawn. `selected` is where the
 // selection lies.
-void BoxFormatIncrementally(BoxSlot& slot, CharacterRange& selected, EditReport* update);
+void FormatBoxIncrementally(BoxSlot& slot, CharacterRange& selected, EditReport* update);
 
 // Puts another box in the place of this one, which is kept until the pass is over.
 void ReplaceFormattedBox(BoxSlot& slot, BoxSlot replacement, FormatPass& info);

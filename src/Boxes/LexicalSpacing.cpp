@@ -26,7 +26,7 @@ bool leadsWithParenthesis(Box const* box)
             return false;
         box = first;
     }
-    return box->is(BoxTypeNumber::BasicBox) && box->getLexicalClass() == OpenParenLexInfo;
+    return box->is(BoxTypeNumber::BasicBox) && box->getLexicalClass() == OpenParenLexicalClass;
 }
 
 // The token at that end of the box, of scripts that of their base.
@@ -59,7 +59,8 @@ bool isInNumber(std::span<BoxSlot const> row, std::size_t comma)
 
 }
 
-LexicalSpacing::LexicalSpacing(RowKind kind, CellStyle const* style) : style(style), previous(DefaultLexInfo)
+LexicalSpacing::LexicalSpacing(RowKind kind, CellStyle const* style)
+    : style(style), previous(DefaultLexicalClass)
 {
     if (kind > RowKind::Plain || !style || !GetCellStyleBool(style, StyleOption::AutoSpacing))
         return;
@@ -76,8 +77,8 @@ FixCoord LexicalSpacing::before(Box const& child, LexicalClass const* current)
         current = ClassInBooks(current);
     const std::size_t place = next++;
     LexicalClass const* const last = std::exchange(previous, current);
-    if (last == LexicalInfoFor(NameApplication) &&
-        (current == OpenParenLexInfo || leadsWithParenthesis(&child)))
+    if (last == LexicalClassFor(NameApplication) &&
+        (current == OpenParenLexicalClass || leadsWithParenthesis(&child)))
         return 0;
     const bool isClose = isInScript && !last->marked; // only sums and the like keep apart there
     const int ofSigns = last->rightSpace + current->leftSpace;
@@ -86,10 +87,10 @@ FixCoord LexicalSpacing::before(Box const& child, LexicalClass const* current)
     Box const* const row = isAsInBooks && place > 0 ? child.parent : nullptr;
     if (row && row->is(BoxFlag::Row) && int(place) < row->childCount()) {
         Box const& before = *row->child(int(place) - 1);
-        if (last == CommaLexInfo && isInNumber(row->children(), place - 1))
+        if (last == CommaLexicalClass && isInNumber(row->children(), place - 1))
             space = 0;
         // Blanks beside a sign leave its space as it is. Two indices with a comma have no other.
-        if (ofSigns > 0 && !(isClose && last == CommaLexInfo) && (isBlank(child) || isBlank(before)))
+        if (ofSigns > 0 && !(isClose && last == CommaLexicalClass) && (isBlank(child) || isBlank(before)))
             ofBlank = GetWidthOfCharacter(style->font, TypedSpaceCharacter);
         // In x∈]a,b[ the sign has found no operand that it could keep apart from itself.
         if (current->type() == ClosingToken && !isClose)

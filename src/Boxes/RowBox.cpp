@@ -30,9 +30,9 @@ enum RowCharacter : Unicode
     CasesBrace = 0xF361,     // with a grid it is one operand
 };
 
-constexpr LexicalClass OperandLexInfo = {
+constexpr LexicalClass OperandLexicalClass = {
     .lexicalType = OperandToken, .breakBefore = true, .breakAfter = true};
-constexpr LexicalClass GridOperandLexInfo = {
+constexpr LexicalClass GridOperandLexicalClass = {
     .lexicalType = OperandToken, .rightSpace = 6, .breakBefore = true, .breakAfter = true};
 
 bool isTokenOf(Box const& box, LexicalClass const* lexicalClass)
@@ -60,16 +60,17 @@ bool hasTokenClass(Box const& child, LexicalClass const* lexicalClass)
 
 RowKind commentKind(std::span<BoxSlot const> children)
 {
-    if (!hasTokenClass(*children.front(), CommentOpenLexInfo))
+    if (!hasTokenClass(*children.front(), CommentOpenLexicalClass))
         return RowKind::Plain;
-    return hasTokenClass(*children.back(), CommentCloseLexInfo) ? RowKind::Comment : RowKind::OpenComment;
+    return hasTokenClass(*children.back(), CommentCloseLexicalClass) ? RowKind::Comment
+                                                                     : RowKind::OpenComment;
 }
 
 bool holdsLineBreak(BoxSlot const& child)
 {
     if (child->is(BoxTypeNumber::RowBox))
         return static_cast<RowBox const&>(*child).rowKind() == RowKind::HoldsLineBreak;
-    return hasTokenClass(*child, InvisibleNewlineLexInfo);
+    return hasTokenClass(*child, InvisibleNewlineLexicalClass);
 }
 
 BoxSlot makeRow(std::span<BoxSlot> children, BoxOptionsRef optionValues, RowKind kind,
@@ -96,7 +97,7 @@ BoxSlot RowBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
     if (kind == RowKind::Plain && std::ranges::any_of(children, holdsLineBreak))
         kind = RowKind::HoldsLineBreak;
     BoxSlot row = makeRow(children, std::move(optionValues), kind,
-                          kind == RowKind::Comment ? WhitespaceLexInfo : &OperandLexInfo);
+                          kind == RowKind::Comment ? WhitespaceLexicalClass : &OperandLexicalClass);
     GatherWrappers(row);
     return row;
 }
@@ -126,27 +127,27 @@ void RowBox::recomputeMarks()
     LexicalClass const* const first = all.empty() ? nullptr : tokenClass(all.front());
     LexicalClass const* const last = all.empty() ? nullptr : tokenClass(all.back());
     const bool hasMark =
-        (first && (first == LexicalInfoFor(InvisibleMark1) || first == LexicalInfoFor(CasesBrace))) ||
-        (last && last == LexicalInfoFor(InvisibleMark2));
-    lexicalClass = hasMark ? nullptr : &OperandLexInfo;
+        (first && (first == LexicalClassFor(InvisibleMark1) || first == LexicalClassFor(CasesBrace))) ||
+        (last && last == LexicalClassFor(InvisibleMark2));
+    lexicalClass = hasMark ? nullptr : &OperandLexicalClass;
 }
 
 LexicalClass const* RowBox::classByMarks() const
 {
     const std::span<BoxSlot const> all = children();
     if (all.empty())
-        return &OperandLexInfo;
-    if (isTokenOf(*all.front(), LexicalInfoFor(InvisibleMark1)))
+        return &OperandLexicalClass;
+    if (isTokenOf(*all.front(), LexicalClassFor(InvisibleMark1)))
         if (LexicalClass const* const marked = firstClass(all.subspan(1)))
             return marked;
-    if (isTokenOf(*all.back(), LexicalInfoFor(InvisibleMark2)))
+    if (isTokenOf(*all.back(), LexicalClassFor(InvisibleMark2)))
         for (std::size_t i = all.size() - 1; i-- > 0;)
             if (LexicalClass const* const marked = firstClass(all.subspan(i, 1)))
                 return marked;
-    if (all.size() == 2 && isTokenOf(*all[0], LexicalInfoFor(CasesBrace)) &&
+    if (all.size() == 2 && isTokenOf(*all[0], LexicalClassFor(CasesBrace)) &&
         StripWrapperBoxes(all[1].get())->is(BoxTypeNumber::GridBox))
-        return &GridOperandLexInfo;
-    return &OperandLexInfo;
+        return &GridOperandLexicalClass;
+    return &OperandLexicalClass;
 }
 
 bool RowBox::equal(Box const& other, BoxComparison how) const
@@ -201,9 +202,9 @@ FixCoord XOffsetOfCharacter(RowBox const& row, int character)
 int RowPrecedence(Box const* box, bool isGrouping)
 {
     constexpr int bracketed = 1000;
-    box = StripAdminBoxes(box);
+    box = StripPassThroughBoxes(box);
     const std::span<BoxSlot const> all = box->children();
-    int precedence = SymbolLexInfo->precedence;
+    int precedence = SymbolLexicalClass->precedence;
     for (std::size_t i = 0; i < all.size(); ++i) {
         LexicalClass const* const lexicalClass = all[i]->getLexicalClass();
         switch (lexicalClass->type()) {
@@ -211,7 +212,7 @@ int RowPrecedence(Box const* box, bool isGrouping)
             precedence = lexicalClass->precedence;
             // In a text the sign of -(b c) is that of b.
             if (isGrouping && i + 1 < all.size() &&
-                StripAdminBoxes(all[i + 1].get())->is(BoxTypeNumber::RowBox))
+                StripPassThroughBoxes(all[i + 1].get())->is(BoxTypeNumber::RowBox))
                 precedence = std::min(precedence, RowPrecedence(all[i + 1].get(), true));
             break;
         case OpeningToken:

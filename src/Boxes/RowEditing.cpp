@@ -88,7 +88,7 @@ private:
         const int length = box->characterCount;
         SplitLine parts;
         parts.pushRight(std::move(box));
-        BoxSplitRight(nullptr, 0, parts, nullptr, TextSplit::Never, SplitOptions());
+        SplitBoxRight(nullptr, 0, parts, nullptr, TextSplit::Never, SplitOptions());
         int end = start;
         for (int i = 0; i < parts.rightCount(); ++i)
             end += parts.rightBox(i)->characterCount;
@@ -231,8 +231,8 @@ BoxSlot RowBox::splitAround(BoxSlot self, int left, int right, SplitLine& line, 
                                  std::move(replacement), shift, inner);
     }
     replacement =
-        BoxSplitLeft(std::move(all[first]), left - begin.start, line, std::move(replacement), inner);
-    replacement = BoxSplitRight(std::move(all[last]), right - end.start, line, std::move(replacement),
+        SplitBoxLeft(std::move(all[first]), left - begin.start, line, std::move(replacement), inner);
+    replacement = SplitBoxRight(std::move(all[last]), right - end.start, line, std::move(replacement),
                                 TextSplit::Unquoted, inner);
     return SplitFinisher(nullptr, left, right, line, std::move(replacement), inner);
 }

@@ -91,7 +91,7 @@ private:
     CellStyle* ofStringPart(int index, Box const& child, LexicalClass const* lexicalClass)
     {
         const bool isQuote =
-            index == 0 || (index + 1 == row.childCount() && lexicalClass == LexInfoDoubleQuote);
+            index == 0 || (index + 1 == row.childCount() && lexicalClass == DoubleQuoteLexicalClass);
         if (isQuote)
             return outer;
         if (StripWrapperBoxes(&child)->is(BoxTypeNumber::BasicBox))
@@ -140,8 +140,8 @@ public:
 
     void update(int index, LexicalClass const* lexicalClass)
     {
-        if (lexicalClass != InvisibleWhitespaceLexInfo && lexicalClass != WhitespaceLexInfo &&
-            lexicalClass != ImplicitTimesLexInfo)
+        if (lexicalClass != InvisibleWhitespaceLexicalClass && lexicalClass != WhitespaceLexicalClass &&
+            lexicalClass != ImplicitTimesLexicalClass)
             return;
         Box* const box = StripWrapperBoxes(row.child(index));
         if (!box->is(BoxTypeNumber::BasicBox))
@@ -181,7 +181,7 @@ private:
 
     static Box const* outermost(Box const* box, bool isLast)
     {
-        while (box && (box->is(BoxFlag::Admin) || box->is(BoxTypeNumber::RowBox)))
+        while (box && (box->is(BoxFlag::PassThrough) || box->is(BoxTypeNumber::RowBox)))
             box = box->child(isLast ? box->childCount() - 1 : 0);
         return box;
     }
@@ -198,8 +198,8 @@ private:
             return isOfNumbers ? Factor::NumberFraction : Factor::Other;
         }
         LexicalClass const* const lexicalClass = box->getLexicalClass();
-        return lexicalClass == NumberLexInfo || lexicalClass == MarkedNumberLexInfo ||
-                       lexicalClass == PlaceholderLexInfo
+        return lexicalClass == NumberLexicalClass || lexicalClass == MarkedNumberLexicalClass ||
+                       lexicalClass == PlaceholderLexicalClass
                    ? Factor::Number
                    : Factor::Other;
     }
@@ -211,7 +211,7 @@ private:
         const auto isName = [](BoxSlot const& child) {
             Box const* const box = StripWrapperBoxes(child.get());
             return box->is(BoxFlag::Scripts) && !box->is(BoxTypeNumber::SuperscriptBox) &&
-                   box->getLexicalClass() == NumberLexInfo;
+                   box->getLexicalClass() == NumberLexicalClass;
         };
         if (numbers == Numbers::Unread)
             numbers = std::ranges::any_of(row.children(), isName) ? Numbers::Names : Numbers::Factors;
@@ -270,10 +270,10 @@ private:
         const bool isBetweenNumbers = showsSign && needsSign(index);
         if (isSpaced && isBetweenNumbers && length == 1)
             return SpaceTimesCharacter;
-        const bool isImplicit = lexicalClass == ImplicitTimesLexInfo;
+        const bool isImplicit = lexicalClass == ImplicitTimesLexicalClass;
         Box const* const before = row.child(index - 1);
         const bool isBehindIndex = isImplicit && before && ScriptsBoxHasEmptyBase(*before); // of ²³⁸U
-        const bool isInvisible = isImplicit || (isSpaced && lexicalClass == InvisibleWhitespaceLexInfo);
+        const bool isInvisible = isImplicit || (isSpaced && lexicalClass == InvisibleWhitespaceLexicalClass);
         if (isBehindIndex ||
             (isImplicit && (isBehindLoneBracket(index) || hasNumberAsName() || isInAmount(index))) ||
             (isInvisible && (isZeroWidth || isClosedInScript(index))))
@@ -320,7 +320,7 @@ bool closesBracketOfCode(std::span<BoxSlot const> row, int index, CellStyle cons
 bool beginsBra(std::span<BoxSlot const> row, int index)
 {
     constexpr Unicode leftAngleBracket = 0x27E8;
-    return LexicalClassOf(*row[std::size_t(index)]) == LexicalInfoFor(leftAngleBracket) &&
+    return LexicalClassOf(*row[std::size_t(index)]) == LexicalClassFor(leftAngleBracket) &&
            LexicalClassOf(*row.back())->type() != ClosingToken;
 }
 

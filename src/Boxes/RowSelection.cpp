@@ -146,7 +146,7 @@ void RowBox::computeSelectionParameters(Selection& selection, int position, FixC
 
 bool FindCharacterX(Box const& box, Unicode character, FixCoord& x)
 {
-    Box const* content = StripAdminBoxes(&box);
+    Box const* content = StripPassThroughBoxes(&box);
     if (content->is(BoxTypeNumber::NumberBox) && content->child(0))
         content = content->child(0);
     if (content->is(BoxFlag::Scripts) && content->child(0))

@@ -49,6 +49,6 @@ bool CellContent::fillTemplate(ContentSelection& selection, BoxSlot box, bool)
 void CellContent::selectBeside(ContentSelection& selection, Cell const& inside, CommandOrOption motion)
 {
     const ContentSelection::Range range = rangeOfInlineCell(inside);
-    const int place = RetryActionForCommand(motion) == eRetryCaretForward ? range.end : range.start;
+    const int place = RetryActionForCommand(motion) == RetryCaretForward ? range.end : range.start;
     select(selection, place, place);
 }

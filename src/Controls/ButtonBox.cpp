@@ -83,7 +83,7 @@ private:
 
 ExprRef contentExpression(Box const& box)
 {
-    const BoxSlot copy = StripAdminBoxes(&box)->clone();
+    const BoxSlot copy = StripPassThroughBoxes(&box)->clone();
     return copy->is(BoxTypeNumber::BoxDataBox) ? ExpressionFromBox(*copy)
                                                : MakeFunctionExpr("BoxData", ExpressionFromBox(*copy));
 }
@@ -94,7 +94,7 @@ Box const* ancestor(Box const& box, int level)
 {
     Box const* found = &box;
     for (Box const* around = box.parent; around && level > 0; around = around->parent) {
-        if (around->is(BoxFlag::Admin))
+        if (around->is(BoxFlag::PassThrough))
             continue;
         found = around;
         --level;
@@ -110,8 +110,8 @@ ExprRef heldKeys(unsigned modifiers)
         char const* name;
     };
     std::vector<ExprRef> held;
-    for (Key const& key : {Key{ShiftKey, "Shift"}, Key{CommandKey, "Command"}, Key{OptionKey, "Option"},
-                           Key{ControlKey, "Control"}})
+    for (Key const& key :
+         {Key{ShiftKey, "Shift"}, Key{CtrlKey, "Command"}, Key{AltKey, "Option"}, Key{SuperKey, "Control"}})
         if (modifiers & key.mask)
             held.push_back(MakeStringExpr(key.name));
     return MakeListExpr(std::span(held));

@@ -333,7 +333,7 @@ void ControlBox::shiftBaseline(FixCoord amount)
 FloatPoint ControlBox::linePosition() const
 {
     auto [position, reference] = option(ControlOption::BaselinePosition).doublePairValue();
-    const bool isInGrid = parent && StripAdminBoxes(parent)->is(BoxTypeNumber::GridBox);
+    const bool isInGrid = parent && StripPassThroughBoxes(parent)->is(BoxTypeNumber::GridBox);
     const auto usual = standsOnBaseline() && !isInGrid ? BaselinePosition::Baseline : BaselinePosition::Axis;
     return {int(position) == BaselinePosition::Automatic ? double(usual) : position,
             int(reference) == BaselinePosition::Automatic ? double(BaselinePosition::Baseline) : reference};

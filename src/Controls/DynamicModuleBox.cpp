@@ -398,7 +398,7 @@ bool DynamicModuleBox::replace(BoxSlot& slot, int left, int right, BoxSlot& repl
 {
     const bool isInside = right > 0 && left < characterCount && (left > 0 || right < characterCount);
     if (!isInside)
-        return AdminBox::replace(slot, left, right, replacement, selected, update);
+        return PassThroughBox::replace(slot, left, right, replacement, selected, update);
     ReplaceInPart(*this, 0, left, right, replacement, selected, update);
     TakeOverChange(*this, 0, update);
     takeMetrics(*child());

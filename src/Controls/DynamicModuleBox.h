@@ -10,7 +10,7 @@
 
 class BoxArguments;
 
-class DynamicModuleBox final : public ConcreteBox<DynamicModuleBox, AdminBox>
+class DynamicModuleBox final : public ConcreteBox<DynamicModuleBox, PassThroughBox>
 {
 public:
     DynamicModuleBox(BoxTypeNumber number, BoxOptionsRef optionValues);

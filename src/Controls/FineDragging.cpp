@@ -9,9 +9,9 @@
 int FineDragging::slownessOf(unsigned modifiers)
 {
     constexpr int slower = 20;
-    if (!(modifiers & OptionKey))
+    if (!(modifiers & AltKey))
         return 1;
-    return slower * (modifiers & ShiftKey ? slower : 1) * (modifiers & ControlKey ? slower : 1);
+    return slower * (modifiers & ShiftKey ? slower : 1) * (modifiers & SuperKey ? slower : 1);
 }
 
 int FineDragging::positionsOn(FixCoord length, int slowness)

@@ -286,7 +286,7 @@ bool LocatorPaneBox::createsPoints(unsigned modifiers) const
     if (!asked || asked == BuiltinSymbol(Symbol::False))
         return false;
     const bool isAlways = All == asked || (asked->isList() && asked->length() > 0 && All == asked->part(1));
-    return isAlways || modifiers & CommandKey;
+    return isAlways || modifiers & CtrlKey;
 }
 
 bool LocatorPaneBox::takesNearestAgain() const
@@ -308,7 +308,7 @@ std::unique_ptr<ControlPress> LocatorPaneBox::press(ControlPoint const& at)
     int point = pointNear(at.point, isCreating);
     const bool isList = HoldsManyPoints(value()->value()) || pointCount() == 0;
     if (isCreating && isList) {
-        if (point && at.modifiers & CommandKey) {
+        if (point && at.modifiers & CtrlKey) {
             setValue(valueWithout(point));
             return std::make_unique<ControlPress>();
         }

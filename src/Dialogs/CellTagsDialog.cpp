@@ -106,7 +106,7 @@ private:
                 if (!progress.goesOn())
                     break;
                 std::vector<std::string> before = cell->tags;
-                if ((isAdding ? CellAddTags : CellRemoveTags)(*cell, tags))
+                if ((isAdding ? AddCellTags : RemoveCellTags)(*cell, tags))
                     edit.tagsChanged(*cell, std::move(before));
             }
         }

@@ -46,7 +46,8 @@ bool isOrdinary(Box const* box)
         return true;
     LexicalClass const* const info = LexicalClassOf(*box);
     return !isBar(*box) && info->scanMode == LexicalScan::Token && !IsSpecialToken(info) &&
-           info != AliasTextLexInfo && info != AliasDelimiterLexInfo && info != LexInfoDoubleQuote;
+           info != AliasTextLexicalClass && info != AliasDelimiterLexicalClass &&
+           info != DoubleQuoteLexicalClass;
 }
 
 // "(*" and "*)" enclose comments.

@@ -25,7 +25,7 @@ bool isImplicitToken(Box const& box)
 
 RowBox const* plainRowIn(Box const* box)
 {
-    Box const* const content = box ? StripAdminBoxes(box) : nullptr;
+    Box const* const content = box ? StripPassThroughBoxes(box) : nullptr;
     return content && IsParsedRow(*content) ? static_cast<RowBox const*>(content) : nullptr;
 }
 
@@ -82,10 +82,10 @@ public:
 
 private:
     void openBeforeExponent();
-    void openLastLeft() { BoxSplitLeft(nullptr, 0, line, nullptr, SplitOptions()); }
+    void openLastLeft() { SplitBoxLeft(nullptr, 0, line, nullptr, SplitOptions()); }
     void openFirstRight(SplitLine& queue)
     {
-        BoxSplitRight(nullptr, 0, queue, nullptr, TextSplit::Unquoted, SplitOptions());
+        SplitBoxRight(nullptr, 0, queue, nullptr, TextSplit::Unquoted, SplitOptions());
     }
     void rescan(SplitLine& right, bool goesOn, bool autoReplaces, int& length);
     void rescan(bool autoReplaces) { rescan(line, false, autoReplaces, region.length); }
@@ -176,7 +176,7 @@ void Splicing::openStatements()
     bool opensNext = false;
     for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
         LexicalClass const* const info = LexicalClassOf(*box);
-        if (info == InvisibleStatementLexInfo) {
+        if (info == InvisibleStatementLexicalClass) {
             if (operand >= 0)
                 opened.push_back(operand);
             operand = -1;

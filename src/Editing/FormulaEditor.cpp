@@ -70,7 +70,7 @@ void FormulaEditor::exchangeBoxes(BoxSlot& others, SelectionSegments const& segm
         selected.setRange(segments.first(), segments.last());
     else
         selected.setCaret(std::max(segments.first(), 0));
-    selected.restructureAndCompute(eRetryNearest);
+    selected.restructureAndCompute(RetryNearest);
     addChangedArea(LargeRect);
 }
 
@@ -80,7 +80,7 @@ void FormulaEditor::setWidth(FixCoord newWidth)
     endFlash();
     width = newWidth;
     layOut();
-    selected.restructureAndCompute(eRetryNearest);
+    selected.restructureAndCompute(RetryNearest);
     addChangedArea(LargeRect);
 }
 
@@ -123,7 +123,7 @@ int FormulaEditor::run(EditingAction action, CommandOrOption command, int count)
         selected = before;
         if (selected.isRange() && IsMovementCommand(command))
             selected.setCaret(command == CommandOrOption::MovePreviousLine ? before.left() : before.last());
-        SettleSelection(selected, eRetryNearest);
+        SettleSelection(selected, RetryNearest);
     }
     return count - done;
 }
@@ -205,7 +205,7 @@ void FormulaEditor::draw(Graphics& graphics, Rect const& area)
     const Operation operation(*this);
     const GraphicsScope port(graphics);
     RedrawCellContent(graphics, root(), area, selected.place);
-    SelectionDrawInCell(graphics, selected);
+    DrawSelectionInCell(graphics, selected);
     flash.draw(graphics);
 }
 

@@ -136,7 +136,8 @@ bool isDecimalComma(Box const& comma, Box const& root)
 {
     const int behind = comma.characterOffsetInAncestor(&root) + 1;
     const FoundBox digits = FindSpanningBox(root, behind, behind + 1);
-    return LexicalClassOf(comma) == CommaLexInfo && digits && LengthOfNumberWithComma(root, digits.right) > 0;
+    return LexicalClassOf(comma) == CommaLexicalClass && digits &&
+           LengthOfNumberWithComma(root, digits.right) > 0;
 }
 
 // All that stands before the caret in a limit, or in a bracket from the last comma on, also where the caret
@@ -178,9 +179,9 @@ Entry entryEndingWith(Box const* operand, Selection const& selection)
         LexicalClass const* const info = LexicalClassOf(*around.child(before));
         if (!entry)
             start = around.child(first)->characterOffsetInAncestor(&root);
-        if (!entry && (info == CommaLexInfo || info == SemicolonLexInfo))
+        if (!entry && (info == CommaLexicalClass || info == SemicolonLexicalClass))
             entry = box;
-        if (!behindBar && info == AlternativesLexInfo)
+        if (!behindBar && info == AlternativesLexicalClass)
             behindBar = box;
         if (info->opens() || (before == 0 && info->type() == MatchfixToken))
             return {entry ? entry : box, -1, start};
@@ -205,7 +206,7 @@ Entry operandAtCaret(Selection const& selection)
 
 bool endsWithCasesBrace(Selection const& selection)
 {
-    LexicalClass const* const brace = LexicalInfoFor(CasesBrace);
+    LexicalClass const* const brace = LexicalClassFor(CasesBrace);
     Box const* const box = BoxBeforePosition(*selection.root, selection.last());
     return brace && box && StripWrapperBoxes(box)->getLexicalClass() == brace;
 }
@@ -230,9 +231,9 @@ void selectEntry(Selection& selection, Entry const& entry)
     selection.selectBox(entry.box, false);
     if (start >= boxStart)
         return;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(start, end);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
 }
 
 // The last box of the case before the caret, or its comma; null where there can be none. In code braces hold
@@ -243,7 +244,7 @@ Box const* endOfCase(Selection const& selection)
     Box const* const last = BoxBeforePosition(root, SkipTransparentBefore(root, selection.last()));
     const bool mayEnd = selection.isCaret() && last &&
                         !GetCellStyleBool(root.resolvedStyle, StyleOption::Evaluatable) &&
-                        (!waitsForOperand(selection) || LexicalClassOf(*last) == CommaLexInfo);
+                        (!waitsForOperand(selection) || LexicalClassOf(*last) == CommaLexicalClass);
     return mayEnd ? last : nullptr;
 }
 
@@ -276,7 +277,7 @@ void makeGrid(Selection& selection, GridAxis axis)
             selectEntry(selection, operand);
         PrepareForInsertion(selection);
     }
-    BoxSlot content = SelectionToBoxCopy(selection);
+    BoxSlot content = CopySelectedBoxes(selection);
     if (!content || IsPlaceholder(*content))
         content = MakeDefaultGridItem(selection.root->resolvedStyle);
     BoxSlot items[] = {std::move(content), MakeDefaultGridItem(selection.root->resolvedStyle)};
@@ -475,6 +476,6 @@ int MakeSelectionNotSpan(Selection& selection, int count)
     const int start = selection.left(), end = start + items->child(0)->characterCount;
     ReplaceSelectionOnScreen(selection, std::move(items), 0, 0, false);
     selection.setRange(start, end);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     return 1;
 }

@@ -25,13 +25,13 @@ namespace {
 
 bool isRawText(Box const* box)
 {
-    return box && box->is(BoxTypeNumber::BasicBox) && box->getLexicalClass() == DefaultLexInfo;
+    return box && box->is(BoxTypeNumber::BasicBox) && box->getLexicalClass() == DefaultLexicalClass;
 }
 
 // Text that is scanned together with its neighbours.
 BoxSlot pieceOf(Box const& box, std::u16string_view text)
 {
-    BoxSlot piece = BasicBox::createPlain(text, DefaultLexInfo);
+    BoxSlot piece = BasicBox::createPlain(text, DefaultLexicalClass);
     return box.is(BoxTypeNumber::BasicBox) ? std::move(piece) : RewrapInStyleBox(std::move(piece), &box);
 }
 
@@ -43,7 +43,7 @@ void reflatten(SplitLine& line, int mark)
         line.moveToLeft();
     if (BoxSlot row = line.popRight()) {
         const int before = line.leftCount(), length = row->characterCount;
-        BoxSplitLeft(std::move(row), length, line, nullptr, SplitOptions());
+        SplitBoxLeft(std::move(row), length, line, nullptr, SplitOptions());
         passed += line.leftCount() - before;
     }
     for (; passed > 0; --passed)
@@ -66,7 +66,7 @@ BoxSlot SplitFinisher(BoxSlot box, int left, int right, SplitLine& line, BoxSlot
         if (replacement && info.keepBare == 0)
             RewrapLike(replacement, *box);
     } else {
-        if (!CheckThat(StripAdminBoxes(box.get())->is(BoxFlag::AlmostBasic))) {
+        if (!CheckThat(StripPassThroughBoxes(box.get())->is(BoxFlag::AlmostBasic))) {
             line.pushLeft(std::move(box));
             return replacement;
         }
@@ -334,7 +334,7 @@ bool Split::replaceInWindow(EditWindow const& window, int left, int right, BoxSl
     // token of what follows.
     const int bracket = window.isEnclosed ? 1 : 0;
     if (window.isEnclosed)
-        line.pushLeft(BasicBox::create(u'{', OpenBraceLexInfo));
+        line.pushLeft(BasicBox::create(u'{', OpenBraceLexicalClass));
     takeApart(std::move(place.part), left - window.start, right - window.start, replacement);
     BoxSlot part =
         parseLine(left - window.start + shift + bracket, std::move(replacement), place.lastOperand);

@@ -25,9 +25,9 @@ enum class TextSplit
 // Puts what lies before the character onto the left part of the line, and what lies behind it onto the right
 // part; the rest goes. Each answers the replacement, wrapped as the box was if need be. Without a box the one
 // at the gap is taken apart at the gap.
-BoxSlot BoxSplitLeft(BoxSlot box, int character, SplitLine& line, BoxSlot replacement,
+BoxSlot SplitBoxLeft(BoxSlot box, int character, SplitLine& line, BoxSlot replacement,
                      SplitOptions const& info);
-BoxSlot BoxSplitRight(BoxSlot box, int character, SplitLine& line, BoxSlot replacement, TextSplit texts,
+BoxSlot SplitBoxRight(BoxSlot box, int character, SplitLine& line, BoxSlot replacement, TextSplit texts,
                       SplitOptions const& info);
 
 // The common end of splitAround.

@@ -36,7 +36,7 @@ public:
         update.emplace(selection.place, &selection);
         update->splitInfo = split;
         update->fromUpdate = true;
-        SelectionHide(selection);
+        HideSelection(selection);
     }
 
     ChangedArea run(BoxSlot replacement, int leftOffset, int rightOffset);
@@ -185,7 +185,7 @@ void Change::settle()
 {
     const bool wasSettled = selection.caret != Selection::Caret::Settling;
     selection.caret = Selection::Caret::Settled;
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     if (typeBefore == Phantom) {
         selection.type = Phantom;
         return;
@@ -265,7 +265,7 @@ bool ReplaceSelectionOnScreen(Selection& selection, BoxSlot replacement, int lef
     const bool isChanged = area.rect != EmptyRect;
     if (isChanged)
         invalidate(selection, area, before);
-    SelectionShow(selection);
+    SetSelectionShown(selection);
     return isChanged;
 }
 

@@ -1,8 +1,8 @@
 #include "Editing/Selection.h"
 
-#include "Boxes/AdminBoxStack.h"
 #include "Boxes/BoxQueries.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/PassThroughStack.h"
 #include "Editing/SelectionDrawing.h"
 #include "Expressions/LexicalClass.h"
 #include "Foundation/Assertions.h"
@@ -32,7 +32,7 @@ Selection& Selection::operator=(Selection const& other)
     if (this == &other)
         return *this;
     static_cast<SelectionState&>(*this) = other;
-    wrappers = other.wrappers ? std::make_unique<AdminBoxStack>(*other.wrappers) : nullptr;
+    wrappers = other.wrappers ? std::make_unique<PassThroughStack>(*other.wrappers) : nullptr;
     return *this;
 }
 
@@ -87,7 +87,7 @@ void Selection::includeRange(int left, int right)
 void Selection::selectBox(Box const* selected, bool redraws, Box const* ancestor)
 {
     if (redraws)
-        SelectionHide(*this);
+        HideSelection(*this);
     if (!selected) {
         segments.clear();
         return;
@@ -95,10 +95,10 @@ void Selection::selectBox(Box const* selected, bool redraws, Box const* ancestor
     const int start = selected->characterOffsetInAncestor(ancestor);
     segments.set(start, start + selected->characterCount);
     movingEnd = MovingEnd::None;
-    type = selected->is(BoxFlag::GraphEdit) ? GraphicsBoxRange : Rectangle;
-    restructureAndCompute(eRetryEnclose);
+    type = selected->is(BoxFlag::GraphicElement) ? GraphicsBoxRange : Rectangle;
+    restructureAndCompute(RetryEnclose);
     if (redraws)
-        SelectionShow(*this);
+        SetSelectionShown(*this);
 }
 
 namespace {
@@ -157,16 +157,16 @@ void Selection::normalizeCaret(SelectionType target, bool isForced)
 void Selection::resolveSideOfLine(LineWrapBox const* lineWrap)
 {
     if (!CheckThat(lineWrap != nullptr)) {
-        sideOfLine = eNoSide;
+        sideOfLine = NoLineSide;
         return;
     }
-    if (sideOfLine != eWantNextLineStart && sideOfLine != eWantPreviousLineEnd)
+    if (sideOfLine != WantNextLineStart && sideOfLine != WantPreviousLineEnd)
         return;
     const int place = left() - lineWrap->characterOffsetInAncestor(root);
     if (!isCaret() || !lineWrap->isLineStart(place))
-        sideOfLine = eNoSide;
+        sideOfLine = NoLineSide;
     else
-        sideOfLine = sideOfLine == eWantNextLineStart ? eNextLineStart : ePreviousLineEnd;
+        sideOfLine = sideOfLine == WantNextLineStart ? NextLineStart : PreviousLineEnd;
 }
 
 Box* Selection::computeSelectedBox()
@@ -193,7 +193,7 @@ Box* Selection::enclosingGraphicsBox()
     Box* inner = box ? box : computeSelectedBox();
     while (inner && !inner->is(BoxTypeNumber::InlineGraphicBox) && inner->isWrapper() && inner->child(0))
         inner = inner->child(0);
-    return BoxFindEnclosingGraphic(inner);
+    return FindEnclosingGraphic(inner);
 }
 
 Box* Selection::parentInputField() const
@@ -258,7 +258,7 @@ bool Selection::isInsideTextBox()
     const int start = text ? text->characterOffsetInAncestor(root) : 0;
     if (!text || right() <= start)
         return false;
-    const auto isQuote = [](Box const* token) { return token->getLexicalClass() == LexInfoDoubleQuote; };
+    const auto isQuote = [](Box const* token) { return token->getLexicalClass() == DoubleQuoteLexicalClass; };
     const int count = text->childCount();
     const bool isClosed = count > 1 && isQuote(text->child(0)) && isQuote(text->child(count - 1));
     return !isCaret() || right() != start + text->characterCount || !isClosed;
@@ -268,12 +268,12 @@ bool Selection::isInsideTextBox()
 
 RetryAction RetryActionForMotion(bool isForward)
 {
-    return isForward ? eRetryCaretForward : eRetryCaretBack;
+    return isForward ? RetryCaretForward : RetryCaretBack;
 }
 
 RetryAction RetryActionForExtending(bool isForward)
 {
-    return isForward ? eRetryExtendForward : eRetryExtendBack;
+    return isForward ? RetryExtendForward : RetryExtendBack;
 }
 
 RetryAction RetryActionForCommand(CommandOrOption command)
@@ -295,7 +295,7 @@ RetryAction RetryActionForCommand(CommandOrOption command)
     case MoveParagraphBeginning:
     case MoveCellBeginning:
     case MovePreviousPlaceHolder:
-        return eRetryCaretBack;
+        return RetryCaretBack;
     case MoveNext:
     case MoveNextWord:
     case MoveNextLine:
@@ -311,7 +311,7 @@ RetryAction RetryActionForCommand(CommandOrOption command)
     case MoveParagraphEnd:
     case MoveCellEnd:
     case MoveNextPlaceHolder:
-        return eRetryCaretForward;
+        return RetryCaretForward;
     case SelectPrevious:
     case SelectPreviousWord:
     case SelectPreviousLine:
@@ -320,7 +320,7 @@ RetryAction RetryActionForCommand(CommandOrOption command)
     case SelectParagraphBeginning:
     case SelectCellBeginning:
     case SelectPreviousCell:
-        return eRetryExtendBack;
+        return RetryExtendBack;
     case SelectNext:
     case SelectNextWord:
     case SelectNextLine:
@@ -329,14 +329,14 @@ RetryAction RetryActionForCommand(CommandOrOption command)
     case SelectParagraphEnd:
     case SelectCellEnd:
     case SelectNextCell:
-        return eRetryExtendForward;
+        return RetryExtendForward;
     case ExpandSelection:
     case FirstChildOfSelection:
     case SelectGraphics:
     case SelectGraphicsContents:
     case SelectAll:
-        return eRetryEnclose;
+        return RetryEnclose;
     default:
-        return eRetryNearest;
+        return RetryNearest;
     }
 }

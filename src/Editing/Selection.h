@@ -18,7 +18,7 @@
 #include <memory>
 #include <span>
 
-class AdminBoxStack;
+class PassThroughStack;
 class Box;
 class LineWrapBox;
 class Graphics;
@@ -43,14 +43,14 @@ enum SelectionType : std::int8_t
 // What is tried when the boxes do not accept a selection.
 enum RetryAction : std::int8_t
 {
-    eRetryNearest, // the boxes move it
-    eRetryNone,
-    eRetryCaretBack, // one character further
-    eRetryCaretForward,
-    eRetryExtendBack,
-    eRetryExtendForward,
-    eRetryEnclose, // the structure around it
-    eRetryNearestAgain
+    RetryNearest, // the boxes move it
+    RetryNone,
+    RetryCaretBack, // one character further
+    RetryCaretForward,
+    RetryExtendBack,
+    RetryExtendForward,
+    RetryEnclose, // the structure around it
+    RetryNearestAgain
 };
 RetryAction RetryActionForMotion(bool isForward);
 RetryAction RetryActionForExtending(bool isForward);
@@ -62,11 +62,11 @@ struct SelectionState
     // Where a caret at the end of a line belongs.
     enum SideOfLine : std::int8_t
     {
-        eNoSide,
-        eNextLineStart,
-        ePreviousLineEnd,
-        eWantNextLineStart, // not yet tested against the lines
-        eWantPreviousLineEnd
+        NoLineSide,
+        NextLineStart,
+        PreviousLineEnd,
+        WantNextLineStart, // not yet tested against the lines
+        WantPreviousLineEnd
     };
 
     // The box that a caret between two prefers.
@@ -120,13 +120,13 @@ struct SelectionState
     Place place;
 
     SelectionType type = Phantom;
-    SideOfLine sideOfLine = eNoSide;
+    SideOfLine sideOfLine = NoLineSide;
     CaretSide motionSide = NoSide;
     WholeStructures wholeStructures = WholeStructures::AsCellSays;
     MovingEnd movingEnd = MovingEnd::None;
     Limit limit = Limit::None;
     Caret caret = Caret::Settled;
-    RetryAction retryAction = eRetryNearest; // of the restructure pass in progress
+    RetryAction retryAction = RetryNearest; // of the restructure pass in progress
     enum class GraphicsEditing : std::int8_t
     {
         Off,
@@ -242,7 +242,7 @@ public:
     void setShownRect(Rect const& rect);
 
     // The style boxes and adjustments around the caret, which what is typed there gets too.
-    AdminBoxStack& styleWrappers();
+    PassThroughStack& styleWrappers();
     bool hasStyleWrappers() const;
     void clearStyleWrappers();
     void pushStyleWrapper(Box const& box);
@@ -258,5 +258,5 @@ private:
     void retry(RetryAction action);
     void setTransformFor(Box const& box);
 
-    std::unique_ptr<AdminBoxStack> wrappers;
+    std::unique_ptr<PassThroughStack> wrappers;
 };

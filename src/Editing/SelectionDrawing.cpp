@@ -49,7 +49,7 @@ void redrawCell(Selection& selection)
 
 }
 
-void SelectionShow(Selection& selection, bool isShown)
+void SetSelectionShown(Selection& selection, bool isShown)
 {
     if (selection.type <= SelectNone || selection.highlightSuppressed)
         return;
@@ -68,12 +68,12 @@ void SelectionShow(Selection& selection, bool isShown)
         invalidate(selection, grownToPixels(visible));
 }
 
-void SelectionHide(Selection& selection)
+void HideSelection(Selection& selection)
 {
     if (selection.type < SelectNone)
         return;
     if (selection.type != SelectNone && selection.drawSuspend <= 0)
-        SelectionErase(selection);
+        EraseSelection(selection);
     selection.type = SelectNone;
     selection.goalX = -1;
     selection.motionSide = Selection::NoSide;
@@ -82,7 +82,7 @@ void SelectionHide(Selection& selection)
     selection.clearStyleWrappers();
 }
 
-void SelectionErase(Selection& selection)
+void EraseSelection(Selection& selection)
 {
     Place const& place = selection.place;
     const PlaceScope scope(place);
@@ -102,7 +102,7 @@ bool SelectionIsShown(Selection const& selection)
            selection.drawSuspend <= 0 && isVisible(selection);
 }
 
-void SelectionDrawInCell(Graphics& graphics, Selection const& selection)
+void DrawSelectionInCell(Graphics& graphics, Selection const& selection)
 {
     if (!SelectionIsShown(selection))
         return;
@@ -152,7 +152,7 @@ Rect RectDifference(Rect const& a, Rect const& b)
     return both;
 }
 
-void SelectionDrawDifference(Selection& before, Selection& after)
+void InvalidateSelectionDifference(Selection& before, Selection& after)
 {
     CheckThat(before.place.cell == after.place.cell);
     if ((before.drawSuspend > 0 && after.drawSuspend > 0) || !isVisible(before))
@@ -160,8 +160,8 @@ void SelectionDrawDifference(Selection& before, Selection& after)
     const bool isHighlight = before.type == after.type && before.type >= Rectangle &&
                              before.baseTransform.isIdentity() && after.baseTransform.isIdentity();
     if (!isHighlight) {
-        SelectionHide(before);
-        SelectionShow(after);
+        HideSelection(before);
+        SetSelectionShown(after);
         return;
     }
     constexpr bool isUsed[3][3] = {{true, false, false}, {true, false, true}, {true, true, true}};

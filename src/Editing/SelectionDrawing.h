@@ -7,14 +7,14 @@
 class Graphics;
 class Selection;
 
-void SelectionShow(Selection& selection, bool isShown = true);
+void SetSelectionShown(Selection& selection, bool isShown = true);
 // The type of the selection becomes SelectNone.
-void SelectionHide(Selection& selection);
-void SelectionErase(Selection& selection);
+void HideSelection(Selection& selection);
+void EraseSelection(Selection& selection);
 bool SelectionIsShown(Selection const& selection);
 // While the cell is drawn. How elements of a graphic look that are selected, Graphics/Editing knows.
-void SelectionDrawInCell(Graphics& graphics, Selection const& selection);
+void DrawSelectionInCell(Graphics& graphics, Selection const& selection);
 // Makes invalid what differs between two selections in the same cell.
-void SelectionDrawDifference(Selection& before, Selection& after);
+void InvalidateSelectionDifference(Selection& before, Selection& after);
 // The strip by which one is longer than the other; both, when they differ in another way.
 Rect RectDifference(Rect const& a, Rect const& b);

@@ -1,9 +1,9 @@
 // Where a selection shows, and the style boxes around its caret.
-#include "Boxes/AdminBoxStack.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/CoordinateFrames.h"
+#include "Boxes/PassThroughStack.h"
 #include "Drawing/Graphics.h"
 #include "Editing/CaretPlacement.h"
 #include "Editing/Selection.h"
@@ -165,7 +165,7 @@ public:
 
     bool visit(Box& box, int position) override
     {
-        if (box.is(BoxFlag::GraphEdit) && box.is(BoxFlag::Leaf) &&
+        if (box.is(BoxFlag::GraphicElement) && box.is(BoxFlag::Leaf) &&
             selection.segments.contains(position, position + box.characterCount))
             found.include(position, position + box.characterCount);
         return box.traverseChildPositions(position, *this);
@@ -187,7 +187,7 @@ void Selection::recomputeGeometry()
     elements.found.clear();
     elements.visit(*root, 0);
     segments = elements.found;
-    restructureAndCompute(eRetryNearest);
+    restructureAndCompute(RetryNearest);
 }
 
 void Selection::drawCaret(Graphics& graphics) const
@@ -205,10 +205,10 @@ void Selection::drawCaret(Graphics& graphics) const
 
 // Style boxes and adjustments.
 
-AdminBoxStack& Selection::styleWrappers()
+PassThroughStack& Selection::styleWrappers()
 {
     if (!wrappers)
-        wrappers = std::make_unique<AdminBoxStack>();
+        wrappers = std::make_unique<PassThroughStack>();
     return *wrappers;
 }
 
@@ -234,7 +234,7 @@ bool isStyling(Box const& box)
 
 void Selection::pushStyleWrapper(Box const& wrapper)
 {
-    if (wrapper.is(BoxFlag::Admin))
+    if (wrapper.is(BoxFlag::PassThrough))
         styleWrappers().push(&wrapper);
 }
 

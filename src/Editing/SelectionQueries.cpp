@@ -65,7 +65,7 @@ LineRange LineAtPlace(Box const& root, int place, Selection::SideOfLine side)
 {
     // The caret at the end of a line belongs to what stands before it, as on an empty last line.
     const bool looksBehind =
-        (side == Selection::eNextLineStart && !endsWithEmptyLine(root, place)) || place == 0;
+        (side == Selection::NextLineStart && !endsWithEmptyLine(root, place)) || place == 0;
     const int character =
         std::clamp(looksBehind ? place : place - 1, 0, std::max(root.characterCount - 1, 0));
     const FoundBox found = linesAround(root, character);
@@ -74,13 +74,13 @@ LineRange LineAtPlace(Box const& root, int place, Selection::SideOfLine side)
     if (!found.box->is(BoxFlag::Inset))
         return LineHolding(found, place, side);
     const int start = found.left + found.box->characterOffsetToChild(0);
-    return character < start && !looksBehind ? LineAtPlace(root, place, Selection::eNextLineStart)
+    return character < start && !looksBehind ? LineAtPlace(root, place, Selection::NextLineStart)
                                              : LineRange{start, start + found.box->child(0)->characterCount};
 }
 
 LineRange LineHolding(FoundBox const& found, int place, Selection::SideOfLine side)
 {
-    const bool looksBehind = side == Selection::eNextLineStart || place == found.left;
+    const bool looksBehind = side == Selection::NextLineStart || place == found.left;
     LineRange range{found.left, found.right};
     const std::span<BrokenLine const> lines = static_cast<LineWrapBox const*>(found.box)->lines();
     for (BrokenLine const& line : lines) {
@@ -137,7 +137,7 @@ FoundBox EnclosingCellOrGraphics(Box const& root, int left, int right)
     return FindBoxAround(root, left, right, [](Box const& box) { return box.is(BoxFlag::GraphicBoundary); });
 }
 
-BoxContext SelectionToBoxContext(Selection const& selection)
+BoxContext ContextOfSelectedBoxes(Selection const& selection)
 {
     return contextInside(EnclosingCellOrGraphics(*selection.root, selection.left(), selection.right()));
 }
@@ -212,7 +212,7 @@ private:
             FindBoxAround(box, place, place, [](Box const& each) { return each.is(BoxTypeNumber::TextBox); });
         return text.left < place && place < text.right ? text : FoundBox();
     }
-    static BoxSlot quote() { return BasicBox::create(InvisibleQuoteCharacter, LexInfoDoubleQuote); }
+    static BoxSlot quote() { return BasicBox::create(InvisibleQuoteCharacter, DoubleQuoteLexicalClass); }
 
     bool opensAtStart = false, closesAtEnd = false;
 };
@@ -245,7 +245,7 @@ BoxSlot copyOfRange(Selection const& selection, SelectionSegment segment, bool s
 
 }
 
-BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial)
+BoxSlot CopySelectedBoxes(Selection const& selection, bool splitsPartial)
 {
     if (!selection.isRange())
         return nullptr;
@@ -256,8 +256,9 @@ BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial)
             copies.push_back(std::move(copy));
     if (copies.empty())
         return nullptr;
-    BoxSlot result = copies.size() == 1 ? std::move(copies.front())
-                                        : CreateBox(sequenceTypeIn(SelectionToBoxContext(selection)), copies);
+    BoxSlot result = copies.size() == 1
+                         ? std::move(copies.front())
+                         : CreateBox(sequenceTypeIn(ContextOfSelectedBoxes(selection)), copies);
     result->parent = nullptr;
     return result;
 }

@@ -29,11 +29,11 @@ int EnclosingStructureEnd(Selection const& selection);
 // The innermost cell content or graphic around the range.
 FoundBox EnclosingCellOrGraphics(Box const& root, int left, int right);
 // Whether the selection lies among typeset boxes or in a graphic.
-BoxContext SelectionToBoxContext(Selection const& selection);
+BoxContext ContextOfSelectedBoxes(Selection const& selection);
 
 // A copy of what is selected, without a parent; of several segments a row or a list of them. Null for a
 // caret. Boxes that are selected in part are cut, or left out unless `splitsPartial` says so.
-BoxSlot SelectionToBoxCopy(Selection const& selection, bool splitsPartial = true);
+BoxSlot CopySelectedBoxes(Selection const& selection, bool splitsPartial = true);
 
 // Copies of the whole content for a cell that is divided at the selection: what stands before it, what is
 // selected, and what follows. All are null where it lies inside a structure or in locked content.

@@ -124,28 +124,28 @@ void Selection::retry(RetryAction action)
 {
     const int start = left(), end = right();
     switch (action) {
-    case eRetryCaretBack:
+    case RetryCaretBack:
         setCaret(start - 1);
         break;
-    case eRetryCaretForward:
+    case RetryCaretForward:
         setCaret(start + 1);
         break;
-    case eRetryExtendBack:
+    case RetryExtendBack:
         segments.set(start - 1, end);
         break;
-    case eRetryExtendForward:
+    case RetryExtendForward:
         segments.set(start, end + 1);
         break;
-    case eRetryEnclose: {
+    case RetryEnclose: {
         const FoundBox around = FindSelectableBox(
             *root, start, end, [=](Box const& each) { return each.characterCount > end - start; });
         if (around)
             setRange(around.left, around.right);
         break;
     }
-    case eRetryNearest:
-    case eRetryNearestAgain:
-    case eRetryNone:
+    case RetryNearest:
+    case RetryNearestAgain:
+    case RetryNone:
         break;
     }
 }

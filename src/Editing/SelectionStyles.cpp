@@ -1,9 +1,9 @@
 #include "Editing/SelectionStyles.h"
 
-#include "Boxes/AdminBoxStack.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/CellServices.h"
+#include "Boxes/PassThroughStack.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Wrappers/StyleBox.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
@@ -32,8 +32,8 @@ bool isDeletedByEdits(CellStyle const* style)
 // A single letter that is italic because it is one, or a word where all of them are.
 bool isItalicByItself(Box const& box, CellStyle const* style)
 {
-    Box const& token = *StripAdminBoxes(&box);
-    if (!token.is(BoxTypeNumber::BasicBox) || token.getLexicalClass() != SymbolLexInfo)
+    Box const& token = *StripPassThroughBoxes(&box);
+    if (!token.is(BoxTypeNumber::BasicBox) || token.getLexicalClass() != SymbolLexicalClass)
         return false;
     return GetCellStyleBool(token.inheritedStyle ? token.inheritedStyle : style,
                             token.characterCount == 1 ? SingleLetterItalics : MultiLetterItalics);
@@ -155,9 +155,9 @@ CharacterRange stringAround(Box const& root, int place)
 {
     if (place <= 0 || place >= root.characterCount)
         return {place, 0};
-    Box const* box = StripAdminBoxes(FindSpanningBox(root, place - 1, place + 1).box);
+    Box const* box = StripPassThroughBoxes(FindSpanningBox(root, place - 1, place + 1).box);
     while (box && !box->is(BoxTypeNumber::TextBox)) {
-        const bool isFlat = box->is(BoxFlag::Leaf) || box->is(BoxFlag::Row) || box->is(BoxFlag::Admin);
+        const bool isFlat = box->is(BoxFlag::Leaf) || box->is(BoxFlag::Row) || box->is(BoxFlag::PassThrough);
         box = isFlat ? box->parent : nullptr;
     }
     return box ? CharacterRange{box->characterOffsetInAncestor(&root), box->characterCount}
@@ -172,7 +172,7 @@ void takeWholeStrings(Selection& selection)
     if (first.start == selection.left() && last.end() == selection.right())
         return;
     selection.setRange(first.start, last.end());
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
 }
 
 // Puts the same characters in another style in the place of the selection, and selects them again.
@@ -201,7 +201,7 @@ void applyToSegment(Selection& selection, CellStyle* options, char const* name)
     }
     takeWholeStrings(selection);
     const bool isWholeBox = selection.selectedBox() != nullptr;
-    BoxSlot content = SelectionToBoxCopy(selection);
+    BoxSlot content = CopySelectedBoxes(selection);
     if (!content)
         return;
     StyleToApply style(selection, options, name);
@@ -222,11 +222,11 @@ void changeSegments(Selection& selection, Change change)
     const SelectionSegments segments = selection.segments;
     for (std::size_t i = segments.all().size(); i-- > 0;) {
         selection.segments.set(segments.all()[i].left, segments.all()[i].right);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         change(selection);
     }
     selection.segments = segments;
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
 }
 
 }

@@ -1,7 +1,7 @@
 // Taking apart the boxes beside a gap in a line, so that the scanner sees the tokens there.
-#include "Boxes/AdminBoxStack.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
+#include "Boxes/PassThroughStack.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/TextBox.h"
@@ -19,8 +19,8 @@ namespace {
 bool isQuoted(RowBox const& text)
 {
     const int count = text.childCount();
-    return count > 1 && text.child(0)->getLexicalClass() == LexInfoDoubleQuote &&
-           text.child(count - 1)->getLexicalClass() == LexInfoDoubleQuote;
+    return count > 1 && text.child(0)->getLexicalClass() == DoubleQuoteLexicalClass &&
+           text.child(count - 1)->getLexicalClass() == DoubleQuoteLexicalClass;
 }
 
 bool isClosedString(RowBox const& text)
@@ -29,7 +29,7 @@ bool isClosedString(RowBox const& text)
                                text.child(text.childCount() - 1)->characters().substr(0, 1))
         return false;
     return std::ranges::none_of(text.children(), [](BoxSlot const& child) {
-        return child->getLexicalClass() == AliasDelimiterLexInfo;
+        return child->getLexicalClass() == AliasDelimiterLexicalClass;
     });
 }
 
@@ -47,7 +47,7 @@ bool isSpreadable(Box const& box)
 // An edit never takes an item apart.
 Box* itemIn(Box* box)
 {
-    while (box->is(BoxFlag::Admin) && !box->is(BoxTypeNumber::ItemBox) && box->child(0))
+    while (box->is(BoxFlag::PassThrough) && !box->is(BoxTypeNumber::ItemBox) && box->child(0))
         box = box->child(0);
     return box->is(BoxTypeNumber::ItemBox) ? box : nullptr;
 }
@@ -55,11 +55,11 @@ Box* itemIn(Box* box)
 // Both pieces get the wrappers of the box.
 ScriptsBoxPieces splitScripts(BoxSlot box)
 {
-    if (!box->is(BoxFlag::Admin))
+    if (!box->is(BoxFlag::PassThrough))
         return ScriptsBoxSplit(std::move(box));
-    AdminBoxStack wrappers;
+    PassThroughStack wrappers;
     wrappers.setFromBox(box.get());
-    while (box->is(BoxFlag::Admin))
+    while (box->is(BoxFlag::PassThrough))
         box = TakeOnlyChild(std::move(box));
     ScriptsBoxPieces pieces = ScriptsBoxSplit(std::move(box));
     for (BoxSlot* const piece : {&pieces.base, &pieces.scripts})
@@ -136,10 +136,10 @@ private:
         }
         if (kept < box->characterCount)
             openNumber(box);
-        if (StripAdminBoxes(box.get())->is(BoxFlag::Scripts))
+        if (StripPassThroughBoxes(box.get())->is(BoxFlag::Scripts))
             return openScripts(box, kept);
         if (isSpreadable(*box)) {
-            Box const* const content = StripAdminBoxes(box.get());
+            Box const* const content = StripPassThroughBoxes(box.get());
             if (!content->is(BoxFlag::Row) || staysInWrapper(static_cast<RowBox const&>(*content), kept))
                 return false;
             SpreadWrapper(box);
@@ -160,9 +160,9 @@ private:
         SplitLine content;
         BoxSlot& slot = item.children()[0];
         if (isLeft)
-            BoxSplitLeft(std::move(slot), kept, content, nullptr, SplitOptions());
+            SplitBoxLeft(std::move(slot), kept, content, nullptr, SplitOptions());
         else
-            BoxSplitRight(std::move(slot), length - kept, content, nullptr, TextSplit::Always,
+            SplitBoxRight(std::move(slot), length - kept, content, nullptr, TextSplit::Always,
                           SplitOptions());
         OpenAllRows(content);
         ParseSettings settings(item.resolvedStyle);
@@ -174,7 +174,7 @@ private:
     // Of a number that is cut what it shows is left.
     static void openNumber(BoxSlot& box)
     {
-        Box* const number = StripAdminBoxes(box.get());
+        Box* const number = StripPassThroughBoxes(box.get());
         if (!number->is(BoxTypeNumber::NumberBox))
             return;
         BoxSlot shown = std::move(number->children()[0]);
@@ -232,9 +232,9 @@ private:
     // The base is taken apart further, the scripts are not.
     bool openScripts(BoxSlot& box, int& kept)
     {
-        Box const& scripts = *StripAdminBoxes(box.get());
+        Box const& scripts = *StripPassThroughBoxes(box.get());
         const bool staysWhole = isLeft ? kept == box->characterCount
-                                       : scripts.getLexicalClass() == ScriptBaseLexInfo ||
+                                       : scripts.getLexicalClass() == ScriptBaseLexicalClass ||
                                              (kept == box->characterCount && ScriptsBoxHasEmptyBase(scripts));
         if (staysWhole || !scripts.is(BoxFlag::SubSuperscript))
             return false;
@@ -257,7 +257,7 @@ private:
     {
         const int length = box->characterCount;
         // Rows that are not open by now stand in wrappers that keep their content together.
-        const bool isCut = kept < length && StripAdminBoxes(box.get())->is(BoxFlag::Leaf);
+        const bool isCut = kept < length && StripPassThroughBoxes(box.get())->is(BoxFlag::Leaf);
         if (!isCut) {
             push(std::move(box));
             return;
@@ -269,7 +269,7 @@ private:
         }
         BoxSlot piece = BasicBox::create(isLeft ? text.substr(0, std::size_t(kept))
                                                 : text.substr(std::size_t(length - kept)),
-                                         DefaultLexInfo);
+                                         DefaultLexicalClass);
         if (isSpreadable(*box)) {
             piece = RewrapInStyleBox(std::move(piece), box.get());
             // With OnlyCutWrappers it has brought the wrapper of its own part along.
@@ -291,12 +291,12 @@ private:
 
 bool IsTransparentToken(Box const& box)
 {
-    Box const* const content = StripAdminBoxes(&box);
+    Box const* const content = StripPassThroughBoxes(&box);
     if (!content->is(BoxTypeNumber::BasicBox) && !content->is(BoxTypeNumber::RowBox))
         return false;
     LexicalClass const* const info = LexicalClassOf(box);
     return info->type() == WhitespaceToken || info->implicit || IsInvisibleProduct(info) ||
-           info == InvisibleStatementLexInfo;
+           info == InvisibleStatementLexicalClass;
 }
 
 int SkipTransparentBefore(Box const& root, int place)
@@ -307,14 +307,14 @@ int SkipTransparentBefore(Box const& root, int place)
     return place;
 }
 
-BoxSlot BoxSplitLeft(BoxSlot box, int character, SplitLine& line, BoxSlot replacement,
+BoxSlot SplitBoxLeft(BoxSlot box, int character, SplitLine& line, BoxSlot replacement,
                      SplitOptions const& info)
 {
     EdgeSplit(line, true, info, TextSplit::Always).split(std::move(box), character, replacement);
     return replacement;
 }
 
-BoxSlot BoxSplitRight(BoxSlot box, int character, SplitLine& line, BoxSlot replacement, TextSplit texts,
+BoxSlot SplitBoxRight(BoxSlot box, int character, SplitLine& line, BoxSlot replacement, TextSplit texts,
                       SplitOptions const& info)
 {
     const int kept = box ? box->characterCount - character : 0;

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-LexicalClass const UndefinedLexicalInfo{};
+LexicalClass const NoLexicalClass{};
 
 namespace {
 
@@ -14,20 +14,27 @@ using ClosingClasses = std::unordered_map<LexicalClass const*, LexicalClass cons
 ClosingClasses& closingClasses()
 {
     static ClosingClasses table = {
-        {CallParenLexInfo, CloseParenLexInfo},      {OpenParenLexInfo, CloseParenLexInfo},
-        {CallBracketLexInfo, CloseBracketLexInfo},  {OpenBracketLexInfo, CloseBracketLexInfo},
-        {UnlistedNameLexInfo, CloseBracketLexInfo}, {LineStartLexInfo, LineEndLexInfo},
-        {CommentOpenLexInfo, CommentCloseLexInfo},  {OpenBraceLexInfo, CloseBraceLexInfo},
-        {PartOpenLexInfo, PartCloseLexInfo},        {RawOpenLexInfo, RawCloseLexInfo},
-        {BoxOpenLexInfo, BoxCloseLexInfo},          {AliasDelimiterLexInfo, AliasDelimiterLexInfo},
-        {MatchfixBarLexInfo, MatchfixBarLexInfo},   {MatchfixNormLexInfo, MatchfixNormLexInfo},
+        {CallParenLexicalClass, CloseParenLexicalClass},
+        {OpenParenLexicalClass, CloseParenLexicalClass},
+        {CallBracketLexicalClass, CloseBracketLexicalClass},
+        {OpenBracketLexicalClass, CloseBracketLexicalClass},
+        {UnlistedNameLexicalClass, CloseBracketLexicalClass},
+        {LineStartLexicalClass, LineEndLexicalClass},
+        {CommentOpenLexicalClass, CommentCloseLexicalClass},
+        {OpenBraceLexicalClass, CloseBraceLexicalClass},
+        {PartOpenLexicalClass, PartCloseLexicalClass},
+        {RawOpenLexicalClass, RawCloseLexicalClass},
+        {BoxOpenLexicalClass, BoxCloseLexicalClass},
+        {AliasDelimiterLexicalClass, AliasDelimiterLexicalClass},
+        {MatchfixBarLexicalClass, MatchfixBarLexicalClass},
+        {MatchfixNormLexicalClass, MatchfixNormLexicalClass},
     };
     return table;
 }
 
 }
 
-LexicalClass const* BuiltinLexicalInfo(Unicode character)
+LexicalClass const* BuiltinLexicalClass(Unicode character)
 {
     const auto found =
         std::ranges::lower_bound(LexicalCharacterTable, character, {}, &LexicalCharacter::character);
@@ -59,13 +66,13 @@ OperatorToken const* FindOperatorToken(std::string_view text)
     return found;
 }
 
-LexicalClass const* ClosingLexInfo(LexicalClass const* open)
+LexicalClass const* ClosingLexicalClass(LexicalClass const* open)
 {
     const auto found = closingClasses().find(open);
     return found == closingClasses().end() ? nullptr : found->second;
 }
 
-void AddClosingLexInfo(LexicalClass const* open, LexicalClass const* close)
+void AddClosingLexicalClass(LexicalClass const* open, LexicalClass const* close)
 {
     closingClasses()[open] = close;
 }

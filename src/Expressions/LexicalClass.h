@@ -2,8 +2,8 @@
 // and the writer of expression text, typed input, and the kernel that comes with the program.
 //
 // A class is always referred to by its address, and compared by it. Those that code names have constants
-// (SymbolLexInfo, CommaLexInfo …, from the table's column "constant"); those of most characters come from the
-// character resource at start-up.
+// (SymbolLexicalClass, CommaLexicalClass …, from the table's column "constant"); those of most characters
+// come from the character resource at start-up.
 #pragma once
 
 #include "Foundation/Types.h"
@@ -77,14 +77,14 @@ struct LexicalClass
     }
 };
 
-#include "Expressions/LexicalInfoNames.h"
+#include "Expressions/LexicalClassNames.h"
 
 // What a scanner answers when it needs more characters; never a class.
-extern LexicalClass const UndefinedLexicalInfo;
-inline constexpr LexicalClass const* undefinedLexInfo = &UndefinedLexicalInfo;
+extern LexicalClass const NoLexicalClass;
+inline constexpr LexicalClass const* UndefinedLexicalClass = &NoLexicalClass;
 
 // The class of a character that the lexer itself defines; null for all others.
-LexicalClass const* BuiltinLexicalInfo(Unicode character);
+LexicalClass const* BuiltinLexicalClass(Unicode character);
 
 // An operator or bracket as it is spelled in text.
 struct OperatorToken
@@ -105,5 +105,5 @@ OperatorToken const* FindOperatorToken(std::string_view text);
 
 // The closing class of an opening one, null when it has none. Brackets of the character resource are added as
 // they are loaded.
-LexicalClass const* ClosingLexInfo(LexicalClass const* open);
-void AddClosingLexInfo(LexicalClass const* open, LexicalClass const* close);
+LexicalClass const* ClosingLexicalClass(LexicalClass const* open);
+void AddClosingLexicalClass(LexicalClass const* open, LexicalClass const* close);

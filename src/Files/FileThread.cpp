@@ -16,7 +16,7 @@ bool IsUserTyping()
 {
     return FindQueuedEvent([](DesktopEvent const& event) {
         return event.kind == EventKind::TextTyped ||
-               (event.kind == EventKind::KeyDown && !(event.modifiers & CommandKey));
+               (event.kind == EventKind::KeyDown && !(event.modifiers & CtrlKey));
     });
 }
 

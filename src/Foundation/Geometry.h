@@ -23,7 +23,7 @@ constexpr FixCoord SaturatedFixCoord(std::int64_t value)
 }
 
 // Between the two bounds, in whichever order they come.
-constexpr FixCoord NClamp(FixCoord value, FixCoord a, FixCoord b)
+constexpr FixCoord ClampBetween(FixCoord value, FixCoord a, FixCoord b)
 {
     return std::clamp(value, std::min(a, b), std::max(a, b));
 }

@@ -16,7 +16,7 @@
 
 GraphicElement* AsGraphicElement(Box* box)
 {
-    return box->is(BoxFlag::GraphEdit) ? dynamic_cast<GraphicElement*>(box) : nullptr;
+    return box->is(BoxFlag::GraphicElement) ? dynamic_cast<GraphicElement*>(box) : nullptr;
 }
 
 GraphicElement const* AsGraphicElement(Box const* box)

@@ -232,7 +232,7 @@ bool GraphicList::replace(BoxSlot&, int left, int right, BoxSlot& replacement, C
     }
     std::size_t selectedPlace = place.value_or(elements.size());
     if (replacement) {
-        BoxSlot added = BoxConvertToContext(std::move(replacement), type().childContext);
+        BoxSlot added = ConvertBoxToContext(std::move(replacement), type().childContext);
         added->parent = this;
         FormatBoxInContext(added, resolvedStyle, type().childContext, update);
         elements.insert(elements.begin() + std::ptrdiff_t(selectedPlace++), std::move(added));

@@ -159,7 +159,7 @@ void GraphicRoot::findGround(FormatPass const& info)
 void GraphicRoot::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
     const bool isFirst = !resolvedStyle;
-    if (!BoxFindEnclosingGraphic(parent))
+    if (!FindEnclosingGraphic(parent))
         setGivenSize({}); // it has left the inset that gave it one
     findGround(*info);
     const TypedColor own = backgroundOption();

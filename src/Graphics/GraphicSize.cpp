@@ -68,7 +68,7 @@ Length lengthFrom(double least, double most, double available, UsualLengths cons
 void takeSize(GraphicRoot const& graphic, double availableWidth, GraphicFitRequest& request)
 {
     // In another graphic it leaves room for that one's own content.
-    if (Box const* const around = BoxFindEnclosingGraphic(graphic.parent)) {
+    if (Box const* const around = FindEnclosingGraphic(graphic.parent)) {
         GraphicFitRequest outer;
         takeSize(static_cast<GraphicRoot const&>(*around), 0, outer);
         availableWidth = outer.width.target / 2;

@@ -100,7 +100,7 @@ CellStyle* PlacedContentBox::contentStyle(CellStyle* style) const
 {
     bool holdsGraphic = false;
     ForEachGraphic(*child(), [&holdsGraphic](GraphicRoot const&) { holdsGraphic = true; });
-    Box const* const graphic = holdsGraphic ? BoxFindEnclosingGraphic(parent) : nullptr;
+    Box const* const graphic = holdsGraphic ? FindEnclosingGraphic(parent) : nullptr;
     if (graphic && graphic->resolvedStyle)
         style =
             innerGraphic() ? graphic->resolvedStyle : CellStyleWithFont(graphic->resolvedStyle, style->font);

@@ -78,7 +78,7 @@ bool hasScaledLetters(Box const& box)
 
 GraphicRoot const* graphicAround(Box const& box)
 {
-    return static_cast<GraphicRoot const*>(BoxFindEnclosingGraphic(box.parent));
+    return static_cast<GraphicRoot const*>(FindEnclosingGraphic(box.parent));
 }
 
 // One for the x axis of the content, or one for each.

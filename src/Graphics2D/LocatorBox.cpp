@@ -155,7 +155,7 @@ std::optional<Rect> LocatorBox::region() const
 {
     ExprObject const* const choice =
         optionValues()->option(CommandOrOption::LocatorBoxOptionsLocatorRegion)->value();
-    Box* const graphic = BoxFindEnclosingGraphic(const_cast<LocatorBox*>(this));
+    Box* const graphic = FindEnclosingGraphic(const_cast<LocatorBox*>(this));
     if (!graphic || choice == BuiltinSymbol(Symbol::None))
         return std::nullopt;
     CoordinateFrames frames;

@@ -447,7 +447,7 @@ std::optional<ViewMotion> MotionOfView(unsigned modifiers)
     const GraphicsTool tool = CurrentGraphicsTool(Tools3D);
     if (tool == GraphicsTool::EditLightSources)
         return ViewMotion::TurnLights;
-    const bool isZooming = modifiers & (CommandKey | OptionKey), isPanning = modifiers & ShiftKey;
+    const bool isZooming = modifiers & (CtrlKey | AltKey), isPanning = modifiers & ShiftKey;
     if (!isZooming || !isPanning)
         return isZooming ? ViewMotion::Zoom : isPanning ? ViewMotion::Pan : ViewMotion::Rotate;
     return tool == GraphicsTool::RotateView ? std::optional(ViewMotion::Rotate)

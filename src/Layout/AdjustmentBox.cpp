@@ -121,7 +121,7 @@ void AdjustmentBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPa
 
 void AdjustmentBox::recomputeMarks()
 {
-    AdminBox::recomputeMarks();
+    PassThroughBox::recomputeMarks();
     FloatRect const& margins = options().margins;
     if (std::min({margins.left, margins.right, margins.top, margins.bottom}) < 0)
         set(BoxMark::Overhangs);
@@ -139,14 +139,14 @@ void AdjustmentBox::adjustMetrics()
 void AdjustmentBox::resize(BoxSlot& slot, FixCoord newWidth, FixCoord newAscent, FixCoord newDescent,
                            FormatPass* info)
 {
-    AdminBox::resize(slot, newWidth, newAscent, newDescent, info);
+    PassThroughBox::resize(slot, newWidth, newAscent, newDescent, info);
     adjustMetrics();
 }
 
 bool AdjustmentBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement,
                             CharacterRange& selected, EditReport* update)
 {
-    if (!AdminBox::replace(slot, left, right, replacement, selected, update))
+    if (!PassThroughBox::replace(slot, left, right, replacement, selected, update))
         return false;
     adjustMetrics();
     if (update)
@@ -166,7 +166,7 @@ void AdjustmentBox::computeSelectionParameters(Selection& selection, int positio
     if (selection.addBoxToShownRectIfSelected(*this, position, x, y))
         return;
     selection.pushStyleWrapper(*this);
-    AdminBox::computeSelectionParameters(selection, position, x, y);
+    PassThroughBox::computeSelectionParameters(selection, position, x, y);
 }
 
 FloatPoint NudgeBox(BoxSlot& slot, FloatPoint shift)
@@ -189,7 +189,7 @@ FloatPoint NudgeBox(BoxSlot& slot, FloatPoint shift)
 
 void JoinAdjustments(BoxSlot& slot)
 {
-    if (!slot->is(BoxFlag::Admin) || !slot->child(0))
+    if (!slot->is(BoxFlag::PassThrough) || !slot->child(0))
         return;
     JoinAdjustments(slot->children()[0]);
     Box const* inner = slot->child(0);

@@ -21,7 +21,7 @@ public:
     bool movesNothing() const { return margins == FloatRect() && baselineShift == 0; }
 };
 
-class AdjustmentBox final : public ConcreteBox<AdjustmentBox, AdminBox>
+class AdjustmentBox final : public ConcreteBox<AdjustmentBox, PassThroughBox>
 {
 public:
     using OwnOptions = AdjustmentBoxOptions;

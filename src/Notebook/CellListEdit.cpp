@@ -396,8 +396,8 @@ public:
         if (!cell)
             return;
         const std::vector<std::string> before = cell->tags;
-        CellRemoveTags(*cell, before);
-        CellAddTags(*cell, tags);
+        RemoveCellTags(*cell, before);
+        AddCellTags(*cell, tags);
         tags = before;
     }
 

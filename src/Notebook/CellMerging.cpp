@@ -118,7 +118,7 @@ bool MergeSelectedCells(Notebook& notebook)
         Cell& whole = edit.replace(*cells.front(), std::move(merged));
         // Links lead to any of them.
         std::vector<std::string> before = whole.tags;
-        if (CellAddTags(whole, tags))
+        if (AddCellTags(whole, tags))
             edit.tagsChanged(whole, std::move(before));
     }
     SelectGap(notebook, *result, NotebookSelection::OnCell);

@@ -32,7 +32,7 @@ std::vector<Cell*> inlineCells(Cell& cell)
 
 }
 
-bool CellAddTags(Cell& cell, std::span<const std::string> tags)
+bool AddCellTags(Cell& cell, std::span<const std::string> tags)
 {
     std::vector<std::string> all = cell.tags;
     for (std::string const& tag : tags)
@@ -41,7 +41,7 @@ bool CellAddTags(Cell& cell, std::span<const std::string> tags)
     return changeTags(cell, std::move(all));
 }
 
-bool CellRemoveTags(Cell& cell, std::span<const std::string> tags)
+bool RemoveCellTags(Cell& cell, std::span<const std::string> tags)
 {
     std::vector<std::string> rest = cell.tags;
     std::erase_if(rest, [&](std::string const& tag) { return std::ranges::find(tags, tag) != tags.end(); });

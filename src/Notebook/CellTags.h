@@ -12,8 +12,8 @@
 class Notebook;
 
 // False when the cell had them already, or has none of them.
-bool CellAddTags(Cell& cell, std::span<const std::string> tags);
-bool CellRemoveTags(Cell& cell, std::span<const std::string> tags);
+bool AddCellTags(Cell& cell, std::span<const std::string> tags);
+bool RemoveCellTags(Cell& cell, std::span<const std::string> tags);
 
 // From 1, or from the end; null when there are not so many. Inline cells count.
 Cell* FindTaggedCell(Notebook& notebook, std::string_view tag, int index = 1);

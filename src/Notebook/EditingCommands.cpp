@@ -90,7 +90,7 @@ Box const* selectedWrapper(Notebook& notebook)
 {
     Selection* const boxes = SelectionInBoxes(notebook.selection);
     Box const* const selected = boxes && boxes->isRange() ? boxes->selectedBox() : nullptr;
-    return selected && selected->is(BoxFlag::Admin) ? selected : nullptr;
+    return selected && selected->is(BoxFlag::PassThrough) ? selected : nullptr;
 }
 
 bool isWrapperSelected(CommandCall const& call)

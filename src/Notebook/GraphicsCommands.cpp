@@ -192,7 +192,7 @@ void choose(GraphicsToolSet const& tools, GraphicsTool tool, Notebook* notebook)
         return;
     auto changed = std::make_unique<BoxSelection>(*selected);
     changed->boxes.segments = std::move(segments);
-    changed->boxes.restructureAndCompute(eRetryNearest);
+    changed->boxes.restructureAndCompute(RetryNearest);
     SelectContent(*notebook, *notebook->selection.anchorCell, std::move(changed));
 }
 

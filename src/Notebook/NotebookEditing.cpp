@@ -640,7 +640,7 @@ bool isForControl(Notebook& notebook, CommandOrOption command)
     case CommandOrOption::MovePreviousLine:
         return arrow(KeyAction::Up);
     case CommandOrOption::MoveNextLine:
-        return arrow(IsOptionKeyHeld() ? KeyAction::Press : KeyAction::Down);
+        return arrow(IsAltKeyHeld() ? KeyAction::Press : KeyAction::Down);
     case CommandOrOption::MoveLineBeginning:
         return SetSelectedSliderToEnd(notebook, false);
     case CommandOrOption::MoveLineEnd:

@@ -47,14 +47,13 @@ enum class EventKind : std::uint8_t
     Invalidate
 };
 
-// Command is the Ctrl key, Option is Alt, Control is the Super key.
 enum EventModifier : std::uint16_t
 {
-    CommandKey = 1,
+    CtrlKey = 1,
     ShiftKey = 2,
-    OptionKey = 4,
-    ControlKey = 8,
-    AllModifierKeys = CommandKey | ShiftKey | OptionKey | ControlKey
+    AltKey = 4,
+    SuperKey = 8,
+    AllModifierKeys = CtrlKey | ShiftKey | AltKey | SuperKey
 };
 
 enum class MouseButton : std::uint8_t

@@ -29,8 +29,7 @@ bool isButtonHeld()
 
 bool isCommandPeriod(DesktopEvent const& event)
 {
-    return event.kind == EventKind::KeyDown && event.keyCode == Qt::Key_Period &&
-           event.modifiers & CommandKey;
+    return event.kind == EventKind::KeyDown && event.keyCode == Qt::Key_Period && event.modifiers & CtrlKey;
 }
 
 Point inNotebook(Point point, const DesktopView* view, double magnification)
@@ -94,9 +93,9 @@ bool IsShiftKeyHeld(const DesktopEvent* event)
     return isKeyHeld(event, ShiftKey);
 }
 
-bool IsOptionKeyHeld(const DesktopEvent* event)
+bool IsAltKeyHeld(const DesktopEvent* event)
 {
-    return isKeyHeld(event, OptionKey);
+    return isKeyHeld(event, AltKey);
 }
 
 bool FindQueuedEvent(std::function<bool(DesktopEvent const&)> const& isWanted)

@@ -26,7 +26,7 @@ Point GetEventPosition(const DesktopView* view, double magnification, const Desk
 std::uint16_t GetCurrentModifiers();
 // Of the event, or held now without one.
 bool IsShiftKeyHeld(const DesktopEvent* event = nullptr);
-bool IsOptionKeyHeld(const DesktopEvent* event = nullptr);
+bool IsAltKeyHeld(const DesktopEvent* event = nullptr);
 
 // Whether the last that the user did was to write, and no command.
 bool IsUserWriting();

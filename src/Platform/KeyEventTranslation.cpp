@@ -75,7 +75,7 @@ constexpr struct
     std::string_view name;
     EventModifier modifier;
 } NamedModifiers[] = {
-    {"Shift-", ShiftKey}, {"Command-", CommandKey}, {"Option-", OptionKey}, {"Control-", ControlKey}};
+    {"Shift-", ShiftKey}, {"Command-", CtrlKey}, {"Option-", AltKey}, {"Control-", SuperKey}};
 
 int capital(int code)
 {
@@ -220,7 +220,7 @@ bool typesText(DesktopEvent const& event)
 {
     const std::u16string_view text = event.text;
     return !text.empty() && text.front() >= ' ' && text.front() != 0x7F &&
-           !(event.modifiers & (CommandKey | OptionKey));
+           !(event.modifiers & (CtrlKey | AltKey));
 }
 
 }

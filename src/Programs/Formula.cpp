@@ -82,8 +82,8 @@ void carryOut(FormulaEditor& editor, std::string_view steps)
 // The window has no menus, but their keys work.
 CommandOrOption menuCommandOf(DesktopEvent const& event)
 {
-    const bool isRedo = event.keyCode == 'Z' && event.modifiers == (CommandKey | ShiftKey);
-    if (event.kind != EventKind::KeyDown || (event.modifiers != CommandKey && !isRedo))
+    const bool isRedo = event.keyCode == 'Z' && event.modifiers == (CtrlKey | ShiftKey);
+    if (event.kind != EventKind::KeyDown || (event.modifiers != CtrlKey && !isRedo))
         return CommandOrOption::None;
     return isRedo                 ? CommandOrOption::Redo
            : event.keyCode == 'Z' ? CommandOrOption::Undo

@@ -102,8 +102,8 @@ void setShortNames(SyntaxTable& table)
 void setMatchingBrackets(std::vector<CharacterPair> const& pairs)
 {
     for (CharacterPair const& pair : pairs)
-        if (LexicalInfoFor(pair.first) && LexicalInfoFor(pair.second))
-            AddClosingLexInfo(LexicalInfoFor(pair.first), LexicalInfoFor(pair.second));
+        if (LexicalClassFor(pair.first) && LexicalClassFor(pair.second))
+            AddClosingLexicalClass(LexicalClassFor(pair.first), LexicalClassFor(pair.second));
 }
 
 }

@@ -15,7 +15,7 @@ inline constinit CharacterPages<const LexicalClass*> CharacterSyntaxPages;
 
 // The class that the character table gives it; null for letters and whatever else has none. A second class
 // of the same character hangs on `next`.
-inline const LexicalClass* LexicalInfoFor(Unicode character)
+inline const LexicalClass* LexicalClassFor(Unicode character)
 {
     return CharacterSyntaxPages[character];
 }

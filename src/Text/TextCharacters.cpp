@@ -19,6 +19,6 @@ bool IsBlankCharacter(Unicode character)
     }
     if (character < 256)
         return false;
-    LexicalClass const* const known = LexicalInfoFor(character);
+    LexicalClass const* const known = LexicalClassFor(character);
     return known && known->type() == WhitespaceToken;
 }

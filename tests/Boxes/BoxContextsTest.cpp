@@ -11,7 +11,7 @@ namespace {
 
 std::string converted(char16_t const* box, BoxContext from, BoxContext to)
 {
-    return test::expressionText(*BoxConvertToContext(ParseBoxText(box, from), to));
+    return test::expressionText(*ConvertBoxToContext(ParseBoxText(box, from), to));
 }
 
 TEST(BoxContextsTest, LeadsFromOneToAnother)
@@ -34,7 +34,7 @@ TEST(BoxContextsTest, TakesDirectivesAlong)
     CellStyle* const plain = CellStyleWithNothingSet(GetBaseCellStyle());
     point->resolvedStyle = SetCellStyleBool(SetCellStyleBool(plain, StyleOption::Editable, false),
                                             StyleOption::DrawEdges, false);
-    EXPECT_EQ(test::expressionText(*BoxConvertToContext(std::move(point), BoxContext::GraphicsRoot)),
+    EXPECT_EQ(test::expressionText(*ConvertBoxToContext(std::move(point), BoxContext::GraphicsRoot)),
               "GraphicsBox[{EdgeForm[None], PointBox[{0, 0}]}]");
 }
 

@@ -45,7 +45,7 @@ public:
 
 BoxSlot word(std::string_view text)
 {
-    return BasicBox::createPlain(std::u16string(text.begin(), text.end()), SymbolLexInfo);
+    return BasicBox::createPlain(std::u16string(text.begin(), text.end()), SymbolLexicalClass);
 }
 
 BoxSlot pile(BoxSlot a, BoxSlot b, BoxSlot c)
@@ -143,13 +143,13 @@ TEST(BoxTreeTest, KeepsErrorsWithTheirBoxes)
     AddBoxError(*box->child(1), BoxErrorKind::Reading, message);
     AddBoxError(*box->child(1), BoxErrorKind::Layout, message);
     const BoxSlot copy = box->clone();
-    EXPECT_EQ(BoxCollectAllErrors(*copy).size(), 2u);
+    EXPECT_EQ(CollectBoxErrors(*copy).size(), 2u);
     RemoveBoxErrors(*copy->child(1), BoxErrorKind::Reading);
-    EXPECT_EQ(BoxCollectAllErrors(*copy).size(), 1u);
-    EXPECT_EQ(BoxCollectAllErrors(*box).size(), 2u);
+    EXPECT_EQ(CollectBoxErrors(*copy).size(), 1u);
+    EXPECT_EQ(CollectBoxErrors(*box).size(), 2u);
     // Laying out begins anew, and only when something is laid out.
     FormatBox(box, GetBaseCellStyle());
-    EXPECT_EQ(BoxCollectAllErrors(*box).size(), 1u);
+    EXPECT_EQ(CollectBoxErrors(*box).size(), 1u);
 }
 
 }

@@ -58,7 +58,7 @@ CellStyle* styleWithMarks(bool showsMarks)
 
 TEST(NumberBox, ChangesPlacesWithItsTokenAndKeepsTheSelection)
 {
-    BoxSlot box = BasicBox::create(u"1.5`3*^20", MarkedNumberLexInfo, styleWithMarks(false));
+    BoxSlot box = BasicBox::create(u"1.5`3*^20", MarkedNumberLexicalClass, styleWithMarks(false));
     ASSERT_TRUE(box->is(BoxTypeNumber::NumberBox));
     EXPECT_EQ(test::treeText(*box), "NumberBox{{1.50 \u00D7 SuperscriptBox{10 20}}}");
 

@@ -44,7 +44,7 @@ TEST_P(TypingTest, LeavesWhatAFreshLayoutGives)
         // A selection takes in whole structures.
         Selection selection(root.get(), nullptr);
         selection.setRange(start, end);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         const int left = selection.left(), right = selection.right();
         constexpr char16_t typed[] = u"ax2+-()[]{},; =/^\"\n";
         const std::u16string_view text(typed + random() % 19, left < right ? 0 : 1);

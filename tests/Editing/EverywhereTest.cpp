@@ -30,7 +30,7 @@ std::string stateOf(FormulaEditor& editor)
 void placeCaret(FormulaEditor& editor, int place)
 {
     editor.selection().setCaret(place);
-    SettleSelection(editor.selection(), eRetryNearest);
+    SettleSelection(editor.selection(), RetryNearest);
     editor.selection().normalizeCaret(CursorRight, false);
 }
 
@@ -50,7 +50,7 @@ bool isNumber(FormulaEditor& editor, int left, int right)
 {
     const bool isPlace = left >= 0 && right <= editor.root().characterCount;
     Box const* const box = isPlace ? FindSpanningBox(editor.root(), left, right).box : nullptr;
-    return box && box->getLexicalClass() == MarkedNumberLexInfo;
+    return box && box->getLexicalClass() == MarkedNumberLexicalClass;
 }
 
 class Everywhere : public testing::TestWithParam<char const*>
@@ -184,11 +184,11 @@ TEST_P(Everywhere, WhatIsPastedOverItselfStaysAsItWas)
         const int left = selection.left();
         for (int right = left + 1; right <= editor.root().characterCount; right += 3) {
             selection.setRange(left, right);
-            SettleSelection(selection, eRetryNearest);
+            SettleSelection(selection, RetryNearest);
             const std::string selected = test::editorText(editor);
             const bool cutsNumber = isNumber(editor, selection.left() - 1, selection.left() + 1) ||
                                     isNumber(editor, selection.last() - 1, selection.last() + 1);
-            BoxSlot copy = cutsNumber ? nullptr : SelectionToBoxCopy(selection);
+            BoxSlot copy = cutsNumber ? nullptr : CopySelectedBoxes(selection);
             if (!copy)
                 continue;
             PlaceAfterInsert(selection, std::move(copy), SelectionAfterInsert::All);

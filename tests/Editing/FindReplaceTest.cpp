@@ -98,7 +98,7 @@ TEST(FindReplace, ReplacesOnceEvenWhereTheNewTextHoldsThePattern)
             for (const int caret : {0, 2, 100}) {
                 FormulaEditor editor(boxes(each.content));
                 editor.selection().setCaret(caret);
-                editor.selection().restructureAndCompute(eRetryNearest);
+                editor.selection().restructureAndCompute(RetryNearest);
                 FindRequest find(boxes(each.pattern), boxes(each.replacement));
                 find.wraps = true;
                 find.isForward = isForward;

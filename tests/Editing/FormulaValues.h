@@ -29,7 +29,7 @@ inline constexpr char FirstName = 'n'; // whose value is 0
 inline double valueOfRow(Box const& row)
 {
     const int count = row.childCount();
-    const auto sign = [&](int i) { return ToUTF8(StripAdminBoxes(row.child(i))->characters()); };
+    const auto sign = [&](int i) { return ToUTF8(StripPassThroughBoxes(row.child(i))->characters()); };
     const auto isOneOf = [&](int i, std::string_view signs) {
         return !sign(i).empty() && signs.find(sign(i)) != signs.npos;
     };
@@ -60,7 +60,7 @@ inline double valueOfRow(Box const& row)
 
 inline double valueOf(Box const& around)
 {
-    Box const& box = *StripAdminBoxes(&around);
+    Box const& box = *StripPassThroughBoxes(&around);
     const auto part = [&](int i) { return valueOf(*box.child(i)); };
     switch (box.typeNumber()) {
     case BoxTypeNumber::RowBox:

@@ -59,7 +59,7 @@ TEST(GraphicsContext, IsThatOfTheInnermostContainer)
         SCOPED_TRACE(each.around.size());
         Box const* const container = EnclosingGraphicsContainer(selection);
         EXPECT_TRUE(container && container->is(each.container));
-        EXPECT_EQ(SelectionToBoxContext(selection), each.context);
+        EXPECT_EQ(ContextOfSelectedBoxes(selection), each.context);
     }
 }
 

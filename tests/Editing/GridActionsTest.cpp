@@ -31,7 +31,7 @@ Outcome after(std::u16string_view formula, int left, int right, EditingAction ac
         selection.setCaret(left);
     else
         selection.setRange(left, right);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     action(selection, 1);
     EXPECT_EQ(CheckBoxTree(editor.root(), BoxState::LaidOut), "");
     std::string text = ExprToString(ExpressionFromBox(*BoxShownContent(&editor.root())).get());

@@ -109,10 +109,10 @@ std::string freshLayoutOf(FormulaEditor& editor)
 // yet.
 bool holdsPartlyStyledString(Box& root)
 {
-    const auto isWrapped = [](BoxSlot const& part) { return part->is(BoxFlag::Admin); };
+    const auto isWrapped = [](BoxSlot const& part) { return part->is(BoxFlag::PassThrough); };
     for (Box* box = &root; box; box = test::nextBox(box))
         if (box->is(BoxTypeNumber::TextBox) && std::ranges::any_of(box->children(), isWrapped) &&
-            (LexicalClassOf(*box->children().back()) != LexInfoDoubleQuote || box->childCount() == 1 ||
+            (LexicalClassOf(*box->children().back()) != DoubleQuoteLexicalClass || box->childCount() == 1 ||
              !std::ranges::all_of(box->children(), isWrapped)))
             return true;
     return false;
@@ -200,7 +200,7 @@ std::string faultsOf(FormulaEditor& editor)
         shown.text == read.text && shown.styles != read.styles && !holdsPartlyStyledString(editor.root()))
         faults += "shown as\n" + shown.styles + "\n    and when read back as\n" + read.styles + '\n';
     BoxSlot parsed = content.clone();
-    BoxSetNeedsReparseRecursive(*parsed);
+    MarkBoxesForReparsing(*parsed);
     parsed->reparse(parsed);
     if (const std::string anew = test::expressionText(*parsed); anew != boxes && isWellFormed(*parsed))
         faults += "grouped as\n" + boxes + "\n    and from the start as\n" + anew + '\n';

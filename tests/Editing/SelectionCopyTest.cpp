@@ -26,7 +26,7 @@ TEST(SelectionCopy, PartsOfStringsWithHiddenQuotesAreStrings)
     for (Case const& each : cases) {
         Selection selection(&editor.root(), nullptr);
         selection.setRange(each.left, each.right);
-        std::u16string text = FlattenTree(SelectionToBoxCopy(selection).get());
+        std::u16string text = FlattenTree(CopySelectedBoxes(selection).get());
         text.pop_back();
         std::ranges::replace(text, InvisibleQuoteCharacter, u'\'');
         EXPECT_EQ(ToUTF8(text), each.expected) << each.left << " to " << each.right;

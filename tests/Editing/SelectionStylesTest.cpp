@@ -21,7 +21,7 @@ protected:
             selection.setCaret(left);
         else
             selection.setRange(left, right);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
     }
 
     std::string content()

@@ -105,7 +105,7 @@ protected:
         HitTest info(point, root.get());
         selection.type = SelectNone;
         root->selectAtPoint(point, 0, selection, info);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
     }
 
     BoxSlot root;
@@ -117,15 +117,15 @@ TEST_F(BrokenSelectionTest, ShowsOnEachLineThatItTakesIn)
     ASSERT_GE(lines().size(), 3u);
     const int first = lines()[0].characterCount, second = first + lines()[1].characterCount;
     selection.setRange(0, 3);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     EXPECT_EQ(selection.type, Rectangle);
     selection.setRange(1, first + 1);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     EXPECT_EQ(selection.type, Rectangle2);
     EXPECT_GT(selection.screenRects[2].bottom, selection.screenRects[0].bottom);
     for (auto const& [start, end] : {std::pair(1, second + 1), std::pair(0, root->characterCount)}) {
         selection.setRange(start, end);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         EXPECT_EQ(selection.type, Rectangle3);
     }
 }
@@ -136,12 +136,12 @@ TEST_F(BrokenSelectionTest, StandsWhereItWasClicked)
     const FixCoord secondLine = root->ascent + lines()[1].advance;
     click({lines()[1].left - FixCoordsPerPoint, secondLine});
     EXPECT_EQ(selection.left(), first);
-    EXPECT_EQ(selection.sideOfLine, Selection::eNextLineStart);
+    EXPECT_EQ(selection.sideOfLine, Selection::NextLineStart);
     EXPECT_GT(selection.screenRects[0].top, root->ascent);
 
     click({lines()[0].right + 5 * FixCoordsPerPoint, root->ascent});
     EXPECT_EQ(selection.left(), first);
-    EXPECT_EQ(selection.sideOfLine, Selection::ePreviousLineEnd);
+    EXPECT_EQ(selection.sideOfLine, Selection::PreviousLineEnd);
     EXPECT_LT(selection.screenRects[0].top, root->ascent);
 }
 
@@ -149,12 +149,12 @@ TEST_F(BrokenSelectionTest, StaysInTheContent)
 {
     const int length = root->characterCount;
     selection.setCaret(length + 3);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     EXPECT_EQ(selection.left(), length);
     EXPECT_EQ(selection.limit, Selection::Limit::End);
     selection.segments.set(5, 2);
     selection.type = Rectangle;
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     EXPECT_EQ(selection.left(), 2);
     EXPECT_EQ(selection.right(), 5);
 }

@@ -38,8 +38,8 @@ TEST(SyntaxLimits, ReadsAndEditsNestingWithoutEnd)
         CharacterRange selected;
         for (const double place : {0.0, 0.5, 1.0}) {
             const int at = int(place * box->characterCount);
-            ReplaceCharacters(box, at, at, BasicBox::createPlain(u"+y", DefaultLexInfo), selected, nullptr,
-                              box->resolvedStyle);
+            ReplaceCharacters(box, at, at, BasicBox::createPlain(u"+y", DefaultLexicalClass), selected,
+                              nullptr, box->resolvedStyle);
             ASSERT_TRUE(box) << ToUTF8(open);
         }
     }

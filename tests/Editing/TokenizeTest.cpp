@@ -21,7 +21,7 @@ public:
     void type(std::u16string_view text)
     {
         for (const Unicode c : text)
-            replace(caret, caret, BasicBox::createPlain({&c, 1}, DefaultLexInfo));
+            replace(caret, caret, BasicBox::createPlain({&c, 1}, DefaultLexicalClass));
     }
     void replace(int start, int end, BoxSlot content)
     {
@@ -109,7 +109,7 @@ void editAtRandom(std::span<char16_t const* const> pieces, unsigned seed)
             const int end = upTo(3) > 0 ? start : std::min(start + upTo(6), int(text.size()));
             const std::u16string_view added = pieces[std::size_t(upTo(pieces.size() - 1))];
             const std::string before = typist.tree();
-            typist.replace(start, end, BasicBox::createPlain(added, DefaultLexInfo));
+            typist.replace(start, end, BasicBox::createPlain(added, DefaultLexicalClass));
             text.replace(std::size_t(start), std::size_t(end - start), added);
             std::erase_if(
                 text, [](Unicode c) { return c == EmptyOperandCharacter || c == ImplicitTimesCharacter; });

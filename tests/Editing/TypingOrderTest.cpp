@@ -133,7 +133,7 @@ TEST(TypingOrder, MakesNoDifference)
             const std::string without = test::editorText(editor);
             const int place = placeOf(editor.root(), u'ω');
             editor.selection().setRange(place, place + 1);
-            SettleSelection(editor.selection(), eRetryNearest);
+            SettleSelection(editor.selection(), RetryNearest);
             editor.doCommand(CommandOrOption::DeletePrevious);
             press(editor, keys.subspan(first, last - first));
             const std::string faults = test::takeFailedAssertions();

@@ -26,9 +26,9 @@ int endOfWay(FormulaEditor& editor, int start, CommandOrOption step)
     constexpr int mostSteps = 60;
     Selection& selection = editor.selection();
     selection.setCaret(start);
-    selection.sideOfLine = Selection::eNoSide;
+    selection.sideOfLine = Selection::NoLineSide;
     selection.goalX = -1;
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     for (int i = 0, before = -1; i < mostSteps && selection.left() != before; ++i) {
         before = selection.left();
         editor.doCommand(step);
@@ -68,7 +68,7 @@ TEST(VerticalSteps, TakeEachLineOfAWideFraction)
         Selection& selection = editor.selection();
         selection.setCaret(isDown ? 1 : editor.root().characterCount - 1);
         selection.goalX = -1;
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         for (std::size_t i = 1; i < lines.size(); ++i) {
             const FixCoord before = selection.caretPoint.y;
             editor.doCommand(step);

@@ -244,7 +244,7 @@ TEST(DamagedText, NestingWithoutEnd)
     }
 }
 
-TEST(LexicalInfoTest, TokensByTheirTexts)
+TEST(LexicalClassTest, TokensByTheirTexts)
 {
     EXPECT_EQ(FindOperatorToken("->x")->text, "->");
     EXPECT_EQ(FindOperatorToken("-x")->text, "-");
@@ -257,9 +257,9 @@ TEST(LexicalInfoTest, TokensByTheirTexts)
     EXPECT_LT(minus.precedence, FindOperatorToken("*")->after->precedence);
     EXPECT_EQ(FindOperatorToken("-")->before->type(), PrefixToken);
     EXPECT_TRUE(minus.expectsOperandAfter());
-    EXPECT_FALSE(SymbolLexInfo->expectsOperandAfter());
-    EXPECT_EQ(ClosingLexInfo(OpenBraceLexInfo), CloseBraceLexInfo);
-    EXPECT_FALSE(ClosingLexInfo(SymbolLexInfo));
+    EXPECT_FALSE(SymbolLexicalClass->expectsOperandAfter());
+    EXPECT_EQ(ClosingLexicalClass(OpenBraceLexicalClass), CloseBraceLexicalClass);
+    EXPECT_FALSE(ClosingLexicalClass(SymbolLexicalClass));
 
     for (OperatorToken const& token : OperatorTokens())
         EXPECT_EQ(FindOperatorToken(token.text), &token) << token.text;

@@ -37,7 +37,7 @@ protected:
             if (std::ranges::find(points, number++) != points.end())
                 selection.segments.include(position, position + point.characterCount);
         });
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
     }
     static void visit(Box const& from, std::function<void(Box const&)> const& visitor)
     {
@@ -52,7 +52,7 @@ protected:
     {
         layOut();
         EXPECT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "");
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         const std::string text = test::expressionText(*box);
         return text.substr(20, text.size() - 22);
     }
@@ -128,7 +128,7 @@ TEST_F(ArrangeTest, PutsPicturesIntoAnEmptyFigureOnly)
         layOut();
         selection.reset(box.get(), nullptr);
         selection.setRange(0, box->characterCount);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         EXPECT_EQ(TakesElements(selection, *picture), isTaken) << content;
     }
 }
@@ -145,7 +145,7 @@ TEST_F(ArrangeTest, FillsNoTexts)
         const int start = content.child(1)->characterOffsetInAncestor(box.get());
         selection.clearSegments();
         selection.segments.include(start, start + content.child(1)->characterCount);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         EXPECT_EQ(CountStyledElements(selection, StyleOfDirective(red.get())).able, able) << element;
     }
 }
@@ -167,7 +167,7 @@ TEST_F(ArrangeTest, ShowsWhatIsPasted)
                 selection, BoxFromExpression(ParseStringToExpr(pasted).get(), BoxContext::Graphics2D)));
             layOut();
             EXPECT_EQ(CheckBoxTree(*box, BoxState::LaidOut), "");
-            selection.restructureAndCompute(eRetryNearest);
+            selection.restructureAndCompute(RetryNearest);
             const std::vector<SelectedElement> elements = SelectedElements(selection);
             EXPECT_FALSE(elements.empty());
             for (SelectedElement const& each : elements) {
@@ -229,7 +229,7 @@ TEST_F(ArrangeTest, KeepsTheLookOfWhatNoAxesTell)
         EXPECT_TRUE(PasteElements(
             selection, BoxFromExpression(ParseStringToExpr(pasted).get(), BoxContext::Graphics2D), units));
         layOut();
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         const std::vector<SelectedElement> elements = SelectedElements(selection);
         ASSERT_FALSE(elements.empty());
         std::vector<FloatPoint> points;

@@ -35,7 +35,7 @@ void checkEdit(BoxSlot& box, std::mt19937& random)
     const int start = int(random() % unsigned(box->characterCount + 1));
     Selection selection(box.get(), nullptr);
     selection.setRange(start, std::min(start + int(random() % 4), box->characterCount));
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     const int left = selection.left(), right = selection.right();
     BoxSlot replacement = random() % 2 ? ParseBoxText(u"\"x\"") : nullptr;
     CharacterRange selected;

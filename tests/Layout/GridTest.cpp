@@ -196,7 +196,7 @@ TEST(Grid, SelectsBlocksOfWholeItems)
 {
     const BoxSlot slot = laidOut(Spanning);
     GridBox const& grid = gridIn(slot);
-    const auto adjusted = [&](int left, int right, RetryAction action = eRetryNearest) {
+    const auto adjusted = [&](int left, int right, RetryAction action = RetryNearest) {
         Selection selection;
         selection.segments.set(left, right);
         selection.retryAction = action;
@@ -216,8 +216,8 @@ TEST(Grid, SelectsBlocksOfWholeItems)
     EXPECT_EQ(adjusted(from(5), from(6)), block(0, 8));
     EXPECT_EQ(adjusted(from(2), from(5)), block(2, 5));
     // No caret in a place that another item covers.
-    EXPECT_EQ(adjusted(from(1), from(1), eRetryCaretForward), (CharacterRange{from(2), 0}));
-    EXPECT_EQ(adjusted(from(4), from(4), eRetryCaretBack), (CharacterRange{from(0) + 1, 0}));
+    EXPECT_EQ(adjusted(from(1), from(1), RetryCaretForward), (CharacterRange{from(2), 0}));
+    EXPECT_EQ(adjusted(from(4), from(4), RetryCaretBack), (CharacterRange{from(0) + 1, 0}));
     EXPECT_EQ(adjusted(from(1), from(1)), block(0, 0));
 }
 

@@ -135,7 +135,7 @@ TEST(Figures, CanBeReadOnAnyPage)
                 if (!text || !text->isText() || text->isHidden() || text->boundingRect() == EmptyRect)
                     continue;
                 const Rect place = placeOf(*text);
-                Box const* const graphic = BoxFindEnclosingGraphic(box->parent);
+                Box const* const graphic = FindEnclosingGraphic(box->parent);
                 const std::string what = std::string(environment) + ": " + test::boxText(*text);
                 const Rect whole = placeOf(*graphic);
                 Rect both = whole;

@@ -274,10 +274,10 @@ TEST(CellTags, FindCells)
     EXPECT_EQ(CollectCellTags(*notebook), (std::vector<std::string>{"first", "both"}));
 
     const std::string tags[] = {"both", "new"};
-    EXPECT_TRUE(CellAddTags(*cells.at(1), tags));
-    EXPECT_FALSE(CellAddTags(*cells.at(1), tags));
+    EXPECT_TRUE(AddCellTags(*cells.at(1), tags));
+    EXPECT_FALSE(AddCellTags(*cells.at(1), tags));
     EXPECT_EQ(FindTaggedCell(*notebook, "new"), cells.at(1));
-    EXPECT_TRUE(CellRemoveTags(*cells.at(5), tags));
+    EXPECT_TRUE(RemoveCellTags(*cells.at(5), tags));
     EXPECT_EQ(FindTaggedCell(*notebook, "both", 2), nullptr);
 
     SetCellGroupOpen(*cells.first(), false);
@@ -441,7 +441,7 @@ TEST(CellCounters, FollowTheCellsToWhichTheyRefer)
     folder.write("другая.nb",
                  R"(Notebook[{Cell["New", "Section"], Cell["One", "Section", CellTags -> "there"]}])");
     const std::string tags[] = {"later"};
-    ASSERT_TRUE(CellAddTags(section, tags));
+    ASSERT_TRUE(AddCellTags(section, tags));
     CellListEdit(*notebook).tagsChanged(section, {});
     EXPECT_TRUE(shows(own, "1"));
     EXPECT_TRUE(shows(other, "2"));

@@ -94,10 +94,10 @@ TEST_F(NoteClickTest, ExtendsAndAddsWithKeys)
     EXPECT_EQ(pressBracket(1, 0, ShiftKey), ".###.") << "upwards";
     pressBracket(2, 0);
     EXPECT_EQ(pressBracket(4, 0, ShiftKey), "..###");
-    EXPECT_EQ(pressBracket(3, 0, CommandKey), "..#.#") << "one less";
-    EXPECT_EQ(pressBracket(0, 0, CommandKey), "#.#.#") << "one more";
-    EXPECT_EQ(pressBracket(2, 0, OptionKey), "..##.") << "all texts";
-    EXPECT_EQ(pressBracket(4, 0, OptionKey | ShiftKey), ".####") << "and the sections";
+    EXPECT_EQ(pressBracket(3, 0, CtrlKey), "..#.#") << "one less";
+    EXPECT_EQ(pressBracket(0, 0, CtrlKey), "#.#.#") << "one more";
+    EXPECT_EQ(pressBracket(2, 0, AltKey), "..##.") << "all texts";
+    EXPECT_EQ(pressBracket(4, 0, AltKey | ShiftKey), ".####") << "and the sections";
 }
 
 TEST_F(NoteClickTest, DragsSelectionsOutAndBack)
@@ -196,7 +196,7 @@ TEST_F(NoteClickTest, KeepsToContentsInFinishedNotebooks)
                      ParseStringToExpr("True").get());
     const std::string before = selected(*notebook);
     EXPECT_EQ(pressBracket(2, 0), before);
-    EXPECT_EQ(pressBracket(2, 1, CommandKey), before);
+    EXPECT_EQ(pressBracket(2, 1, CtrlKey), before);
 }
 
 TEST(PressInNotebook, WorksControlsInTheLabelsOfAFrame)

@@ -148,7 +148,7 @@ private:
     }
     std::string press()
     {
-        static constexpr unsigned modifiers[] = {0, 0, 0, ShiftKey, CommandKey, OptionKey};
+        static constexpr unsigned modifiers[] = {0, 0, 0, ShiftKey, CtrlKey, AltKey};
         NotebookView& view = window->view();
         const Point point = somewhere();
         Cell* const pressed = view.cellAt(point);

@@ -83,7 +83,7 @@ public:
     // A click somewhere, or a press that is dragged about. Answers what it was.
     std::string click()
     {
-        static constexpr unsigned modifiers[] = {0, 0, 0, ShiftKey, CommandKey, OptionKey};
+        static constexpr unsigned modifiers[] = {0, 0, 0, ShiftKey, CtrlKey, AltKey};
         NotebookView& view = window->view();
         view.update();
         const Point point = somewhere();

@@ -49,7 +49,7 @@ public:
     {
         if (event.kind != EventKind::KeyDown)
             return true;
-        if (!(event.modifiers & CommandKey))
+        if (!(event.modifiers & CtrlKey))
             typed += event.text.toUTF8();
         else if (broughtByShortcut)
             broughtByShortcut->select();

@@ -42,9 +42,9 @@ TEST(UnicodeCharacters, GivesNamesAndClasses)
     EXPECT_EQ(LookupShortName("al$pha"), u'\u03B1');
     EXPECT_EQ(LookupShortName("x"), std::nullopt);
     EXPECT_EQ(LongestShortNameLength(), 6);
-    EXPECT_EQ(LexicalInfoFor(0x3B1), nullptr);
+    EXPECT_EQ(LexicalClassFor(0x3B1), nullptr);
 
-    const LexicalClass* const prefix = LexicalInfoFor(0xB1);
+    const LexicalClass* const prefix = LexicalClassFor(0xB1);
     ASSERT_TRUE(prefix && prefix->next);
     EXPECT_EQ(prefix->type(), PrefixToken);
     EXPECT_EQ(prefix->next->type(), InfixToken);
@@ -53,9 +53,9 @@ TEST(UnicodeCharacters, GivesNamesAndClasses)
     EXPECT_EQ(prefix->next->rightSpace, -127);
     EXPECT_TRUE(prefix->breakBefore && prefix->next->breakAfter);
 
-    EXPECT_TRUE(LexicalInfoFor(0x2211)->marked);
-    EXPECT_EQ(LexicalInfoFor(0x2211)->precedence, 470);
-    EXPECT_EQ(ClosingLexInfo(LexicalInfoFor(0x27E8)), LexicalInfoFor(0x27E9));
+    EXPECT_TRUE(LexicalClassFor(0x2211)->marked);
+    EXPECT_EQ(LexicalClassFor(0x2211)->precedence, 470);
+    EXPECT_EQ(ClosingLexicalClass(LexicalClassFor(0x27E8)), LexicalClassFor(0x27E9));
     EXPECT_EQ(CharacterNames()[0x2019].bracketClass, 'B');
 }
 
@@ -86,7 +86,7 @@ TEST(UnicodeCharacters, OfTheProgramAreAllRead)
     EXPECT_GT(names.longNames.size(), 1200u);
     EXPECT_EQ(complaintsOf([&] { SetUpCharacterLookups(names); }), "");
     EXPECT_EQ(CharacterNames()[0x03C0].name, "Pi");
-    EXPECT_EQ(LexicalInfoFor(0xF522)->type(), InfixToken);
+    EXPECT_EQ(LexicalClassFor(0xF522)->type(), InfixToken);
 }
 
 TEST(FontMapping, ListsFontsAndWhatTheyDraw)

@@ -47,7 +47,7 @@ namespace test {
 inline BoxSlot parsedCell(Box const& formula)
 {
     BoxSlot cell = MakeBoxDataBox(formula.clone());
-    BoxSetNeedsReparseRecursive(*cell);
+    MarkBoxesForReparsing(*cell);
     FormatBox(cell, DefaultSheetStyle("Input"));
     return cell;
 }

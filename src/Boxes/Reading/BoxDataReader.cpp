@@ -43,9 +43,9 @@ private:
 
 void LineJoiner::add(BoxSlot line)
 {
-    const bool isNewline = line->characterCount == 1 && line->getLexicalClass() == NewlineLexInfo;
+    const bool isNewline = line->characterCount == 1 && line->getLexicalClass() == NewlineLexicalClass;
     if (isNewline) {
-        SetLexicalClass(line, InvisibleStatementLexInfo);
+        SetLexicalClass(line, InvisibleStatementLexicalClass);
         hasOwnNewlines = true;
     } else {
         form.unwrap(line);

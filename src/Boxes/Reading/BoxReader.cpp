@@ -106,10 +106,10 @@ BoxSlot readChildren(BoxArguments& arguments)
     // A file name goes on into the base of a script, and into no other structure.
     if (reading.previous->scanMode != LexicalScan::Token && type.has(BoxFlag::StructureUnit) &&
         !type.has(BoxFlag::SubSuperscript))
-        reading.previous = LineStartLexInfo;
+        reading.previous = LineStartLexicalClass;
     for (BoxSlot& child : own) {
         child = arguments.readBox(reading);
-        reading.previous = LineStartLexInfo;
+        reading.previous = LineStartLexicalClass;
     }
     return CreateBox(type.number, own, arguments.readOptions());
 }
@@ -221,7 +221,7 @@ BoxSlot readTypesetLeaf(std::u16string_view text, BoxReading const& reading)
         text.size() >= 2 && text.front() == RawOpen && text.back() == RawClose && reading.readsLinearSyntax;
     // It is tokenized when it is laid out.
     if (isFragment)
-        return BasicBox::create(text, DefaultLexInfo);
+        return BasicBox::create(text, DefaultLexicalClass);
     bool isInString = reading.isInString;
     return TokenizeAndCreate(text, nullptr, {.resolvesEscapes = true, .keepsTokens = true}, reading.previous,
                              &isInString);
@@ -289,7 +289,7 @@ BoxSlot ReadBoxFromLink(SYLink* link, BoxReading const& reading)
 BoxSlot ReadErrorBoxFromLink(SYLink* link, SYScopedMark const& start, ErrorMessage const& message)
 {
     if (SYError(link) == SYErrorInterrupted)
-        return BasicBox::create(u"$Aborted", SymbolLexInfo);
+        return BasicBox::create(u"$Aborted", SymbolLexicalClass);
     SYClearError(link);
     start.seek();
     if (ExprRef expression = ReadExprFromLink(link))

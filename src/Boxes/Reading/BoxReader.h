@@ -30,7 +30,7 @@ struct BoxReading
     bool readsLinearSyntax = true;
     // The class of the token before, and whether a string is open there: how a text is scanned depends on
     // them.
-    LexicalClass const* previous = LineStartLexInfo;
+    LexicalClass const* previous = LineStartLexicalClass;
     bool isInString = false;
     int depth = 0; // of the rows around
 

@@ -12,7 +12,7 @@
 
 bool IsOpaqueToken(Box const& box)
 {
-    return box.is(BoxTypeNumber::BasicBox) && box.getLexicalClass() == DefaultLexInfo;
+    return box.is(BoxTypeNumber::BasicBox) && box.getLexicalClass() == DefaultLexicalClass;
 }
 
 void TokenizeOpaqueToken(BoxSlot& slot, CellStyle* style)
@@ -41,5 +41,5 @@ void ContentForm::unwrap(BoxSlot& line)
 
 BoxSlot MakeLineSeparator()
 {
-    return BasicBox::create('\n', InvisibleStatementLexInfo);
+    return BasicBox::create('\n', InvisibleStatementLexicalClass);
 }

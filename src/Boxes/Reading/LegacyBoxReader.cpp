@@ -19,8 +19,8 @@ using Boxes = std::vector<BoxSlot>;
 
 bool isLineBreak(LexicalClass const* lexicalClass)
 {
-    return lexicalClass == NewlineLexInfo || lexicalClass == InvisibleNewlineLexInfo ||
-           lexicalClass == InvisibleStatementLexInfo;
+    return lexicalClass == NewlineLexicalClass || lexicalClass == InvisibleNewlineLexicalClass ||
+           lexicalClass == InvisibleStatementLexicalClass;
 }
 
 bool isSpacing(BoxSlot const& box)
@@ -54,7 +54,7 @@ bool isStatementBeforeBreak(Box const& box)
     if (!last || last->characters() != u";")
         return false;
     const auto isBlank = [](LexicalClass const* lexicalClass) {
-        return lexicalClass->type() == WhitespaceToken && lexicalClass != NewlineLexInfo;
+        return lexicalClass->type() == WhitespaceToken && lexicalClass != NewlineLexicalClass;
     };
     int i = 1;
     while (i < box.childCount() && isBlank(box.child(i)->getLexicalClass()))
@@ -89,13 +89,13 @@ private:
 void LegacyLines::add(BoxSlot line, bool isFirst, bool isLast)
 {
     TokenizeOpaqueToken(line, form.style());
-    const bool isNewline = line->characterCount == 1 && line->getLexicalClass() == NewlineLexInfo;
+    const bool isNewline = line->characterCount == 1 && line->getLexicalClass() == NewlineLexicalClass;
     if (!isFirst) {
         if (StripWrapperBoxes(line.get())->is(BoxTypeNumber::BasicBox) && line->getLexicalClass()->implicit)
             return;
         if (isNewline) {
             retagTrailingSeparator();
-            SetLexicalClass(line, InvisibleStatementLexInfo);
+            SetLexicalClass(line, InvisibleStatementLexicalClass);
             insertsNewlines = false;
         } else if (insertsNewlines) {
             retagTrailingSeparator();
@@ -117,8 +117,8 @@ void LegacyLines::retagTrailingSeparator()
     while (last != lines.rend() && std::next(last) != lines.rend() &&
            (*last)->getLexicalClass()->type() == WhitespaceToken)
         ++last;
-    if (last != lines.rend() && (*last)->getLexicalClass() == InvisibleStatementLexInfo)
-        SetLexicalClass(*last, NewlineLexInfo);
+    if (last != lines.rend() && (*last)->getLexicalClass() == InvisibleStatementLexicalClass)
+        SetLexicalClass(*last, NewlineLexicalClass);
 }
 
 void LegacyLines::addRow(Boxes row, bool isFirst, bool isLast)
@@ -162,9 +162,9 @@ void LegacyLines::addConverting(Boxes boxes)
         LexicalClass const* const lexicalClass = box->getLexicalClass();
         if (isLineBreak(lexicalClass)) {
             lineBreak = lines.size();
-            hasBreak = lexicalClass != InvisibleStatementLexInfo;
+            hasBreak = lexicalClass != InvisibleStatementLexicalClass;
         } else if (lexicalClass->type() == OperandToken && hasBreak) {
-            SetLexicalClass(lines[lineBreak], InvisibleStatementLexInfo);
+            SetLexicalClass(lines[lineBreak], InvisibleStatementLexicalClass);
             hasBreak = false;
         }
         lines.push_back(std::move(box));

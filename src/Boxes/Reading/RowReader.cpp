@@ -32,7 +32,7 @@ public:
         children.reserve(std::size_t(count));
         // A file name, or the rest of a line, may be the first factor of a product.
         if (reading.previous->scanMode == LexicalScan::Token)
-            reading.previous = LineStartLexInfo;
+            reading.previous = LineStartLexicalClass;
         reading.isInString = false;
         ++reading.depth;
     }
@@ -60,15 +60,15 @@ private:
 void RowChildren::add(BoxSlot box)
 {
     LexicalClass const* lexicalClass = box->getLexicalClass();
-    if (lexicalClass == DefaultLexInfo && isCommentText(*box))
-        lexicalClass = WhitespaceLexInfo;
+    if (lexicalClass == DefaultLexicalClass && isCommentText(*box))
+        lexicalClass = WhitespaceLexicalClass;
     // Brackets of products have a row of their own.
-    if (lexicalClass == OpenParenLexInfo && lastSignificant && IsFunction(*lastSignificant)) {
-        lexicalClass = CallParenLexInfo;
+    if (lexicalClass == OpenParenLexicalClass && lastSignificant && IsFunction(*lastSignificant)) {
+        lexicalClass = CallParenLexicalClass;
         SetLexicalClass(box, lexicalClass);
     }
-    holdsSpecial |= lexicalClass == NewlineLexInfo || lexicalClass == InvisibleNewlineLexInfo ||
-                    lexicalClass == ImplicitOperandLexInfo;
+    holdsSpecial |= lexicalClass == NewlineLexicalClass || lexicalClass == InvisibleNewlineLexicalClass ||
+                    lexicalClass == ImplicitOperandLexicalClass;
     if (lastSignificant && !reading.isInString)
         connect(*box, lexicalClass);
     if (lexicalClass->type() != WhitespaceToken) {

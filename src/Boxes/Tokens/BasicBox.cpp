@@ -45,8 +45,8 @@ bool showsMarks(CellStyle const* style)
 
 inline void BasicBox::noteLineBreak()
 {
-    set(BoxMark::HoldsLineBreak,
-        lexicalClass == LineContinuationLexInfo || (characterCount == 1 && isLineEnd(text.view().front())));
+    set(BoxMark::HoldsLineBreak, lexicalClass == LineContinuationLexicalClass ||
+                                     (characterCount == 1 && isLineEnd(text.view().front())));
 }
 
 BoxSlot BasicBox::create(std::u16string_view characters, LexicalClass const* lexicalClass, CellStyle* style)
@@ -122,7 +122,7 @@ bool BasicBox::needsFormat(CellStyle const* style, FormatPass const* info) const
 
 void BasicBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
-    if (BoxConvertToFormatContext(slot, offset, *info)) {
+    if (ConvertBoxToFormatContext(slot, offset, *info)) {
         slot->format(slot, style, offset, info);
         return;
     }
@@ -154,22 +154,22 @@ BoxSlot BasicBox::tokenized(CellStyle* style) const
     BoxSlot box = TokenizeAndCreate(characters, style,
                                     {.resolvesEscapes = true, .isGroup = isGroup, .keepsRows = isGroup});
     // What is no token at all stays as it is.
-    if (LexicalClassOf(*box) == DefaultLexInfo && box->characters() == characters)
-        SetLexicalClass(box, SymbolLexInfo);
+    if (LexicalClassOf(*box) == DefaultLexicalClass && box->characters() == characters)
+        SetLexicalClass(box, SymbolLexicalClass);
     return box;
 }
 
 // Whether another box stands here from now on, laid out.
 bool BasicBox::giveWay(BoxSlot& slot, CellStyle* style, int offset, FormatPass& info)
 {
-    const bool isOrdinary = lexicalClass != DefaultLexInfo && lexicalClass != MarkedNumberLexInfo;
+    const bool isOrdinary = lexicalClass != DefaultLexicalClass && lexicalClass != MarkedNumberLexicalClass;
     if (isOrdinary && !resolvedStyle && !ShowsSpecialCharactersAnew(nullptr, style))
         return false;
     BoxSlot other;
     const int length = characterCount;
-    if (lexicalClass == DefaultLexInfo) {
+    if (lexicalClass == DefaultLexicalClass) {
         other = tokenized(style);
-    } else if (lexicalClass == MarkedNumberLexInfo && !showsMarks(style)) {
+    } else if (lexicalClass == MarkedNumberLexicalClass && !showsMarks(style)) {
         NumberBox::replaceToken(slot, style, offset, info);
         return true;
     } else if (ShowsSpecialCharactersAnew(resolvedStyle, style)) {
@@ -180,7 +180,7 @@ bool BasicBox::giveWay(BoxSlot& slot, CellStyle* style, int offset, FormatPass& 
         other = CreateSpanBoxForCharacter(text.view().front(), lexicalClass);
     if (!other)
         return false;
-    if (info.selection && lexicalClass == DefaultLexInfo)
+    if (info.selection && lexicalClass == DefaultLexicalClass)
         info.selection->segments.moveBehind(offset + length - 1, other->characterCount - length);
     ReplaceFormattedBox(slot, std::move(other), info);
     slot->format(slot, style, offset, &info);
@@ -189,8 +189,8 @@ bool BasicBox::giveWay(BoxSlot& slot, CellStyle* style, int offset, FormatPass& 
 
 bool BasicBox::isEmptySpace() const
 {
-    return lexicalClass == ImplicitOperandLexInfo ||
-           (isLineBreak() && lexicalClass != LineContinuationLexInfo);
+    return lexicalClass == ImplicitOperandLexicalClass ||
+           (isLineBreak() && lexicalClass != LineContinuationLexicalClass);
 }
 
 void BasicBox::measure()

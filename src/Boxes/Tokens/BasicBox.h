@@ -35,7 +35,7 @@ public:
     LexicalClass const* getLexicalClass() const final { return lexicalClass; }
     void setCharacters(std::u16string_view characters);
     void setLexicalClass(LexicalClass const* info);
-    bool isPlaceholder() const override { return lexicalClass == PlaceholderLexInfo; }
+    bool isPlaceholder() const override { return lexicalClass == PlaceholderLexicalClass; }
     // That alone ends a line.
     bool isLineBreak() const { return has(BoxMark::HoldsLineBreak); }
 

@@ -187,7 +187,7 @@ CodeClass RowClassifier::scan()
                     .countsItself = true};
         if (token == u"&")
             return {.construct = FunctionBody};
-        if (i + 1 < row.childCount() && !isInTarget && child.getLexicalClass() == SymbolLexInfo)
+        if (i + 1 < row.childCount() && !isInTarget && child.getLexicalClass() == SymbolLexicalClass)
             noteHead(child);
     }
     return {.isScopingList = isScopingList};

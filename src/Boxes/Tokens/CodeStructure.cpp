@@ -94,7 +94,7 @@ void RowCodeStructure::collectNames()
     }
     int argument = 1;
     for (BoxSlot const& child : row.children()) {
-        if (child->getLexicalClass() == CommaLexInfo)
+        if (child->getLexicalClass() == CommaLexicalClass)
             ++argument;
         else if (argument >= function->variableFirst &&
                  (function->variableLast < 0 || argument <= function->variableLast))
@@ -123,7 +123,7 @@ void RowCodeStructure::findUnmatchedBrackets(CellStyle const* style)
 {
     const int last = row.childCount() - 1;
     if (row.is(BoxTypeNumber::TextBox)) {
-        const bool isClosed = last > 0 && row.child(last)->getLexicalClass() == LexInfoDoubleQuote;
+        const bool isClosed = last > 0 && row.child(last)->getLexicalClass() == DoubleQuoteLexicalClass;
         unmatchedFirst = isClosed ? -1 : 0;
         return;
     }
@@ -141,11 +141,11 @@ void RowCodeStructure::findUnmatchedBrackets(CellStyle const* style)
         return;
     if (opening->opens()) {
         const bool isClosed = closing->type() == ClosingToken && !GetCellStyleBool(style, DelimiterMatching);
-        if (isClosed || ClosingLexInfo(opening) == closing)
+        if (isClosed || ClosingLexicalClass(opening) == closing)
             return;
         unmatchedFirst = first;
     } else if (opening->type() == ClosingToken || opening->type() == MatchfixToken ||
-               opening == AliasDelimiterLexInfo) {
+               opening == AliasDelimiterLexicalClass) {
         unmatchedFirst = first;
     }
     if (closing->type() == ClosingToken || closing->type() == MatchfixToken || closing->opens())
@@ -159,7 +159,7 @@ CellStyle* RowCodeStructure::beforeChild(int index, CellStyle* childStyle)
     countArgument(child);
     if (found.isOpen())
         noteRole(child, index);
-    if (lexicalClass == CommaLexInfo) {
+    if (lexicalClass == CommaLexicalClass) {
         weighsNext = true;
         own.isBeforeSeparator = false;
         if (outer)
@@ -235,7 +235,7 @@ void RowCodeStructure::hintSyntax(Box const& child, int index)
         code.inSyntaxError = isLast;
         break;
     case InfixToken:
-        code.inSyntaxError = (isFirst || isLast) && lexicalClass != SemicolonLexInfo &&
+        code.inSyntaxError = (isFirst || isLast) && lexicalClass != SemicolonLexicalClass &&
                              !isContinuedLine(child.characters()) && !IsIgnoredInCode(child);
         break;
     case PostfixToken:
@@ -270,7 +270,7 @@ bool RowCodeStructure::isExcess(Box const& child) const
         found.construct == CallWithDynamics || found.construct == CallWithLocals || found.construct == Call;
     if (isCallRow || maximum == ArgumentTemplate::Unlimited)
         return false;
-    return own.argumentCount > maximum - int(child.getLexicalClass() == CommaLexInfo);
+    return own.argumentCount > maximum - int(child.getLexicalClass() == CommaLexicalClass);
 }
 
 bool RowCodeStructure::lacksArguments() const
@@ -293,5 +293,5 @@ bool RowCodeStructure::endsInSeparator(int closing) const
     };
     Box const* const arguments = lastIn(row, closing);
     Box const* const last = arguments ? lastIn(*arguments, arguments->childCount()) : nullptr;
-    return last && last->getLexicalClass() == CommaLexInfo;
+    return last && last->getLexicalClass() == CommaLexicalClass;
 }

@@ -13,26 +13,26 @@ BoxSlot makeToken(Unicode character, LexicalClass const* lexicalClass)
 
 BoxSlot MakeEmptyOperand()
 {
-    return makeToken(EmptyOperandCharacter, ImplicitOperandLexInfo);
+    return makeToken(EmptyOperandCharacter, ImplicitOperandLexicalClass);
 }
 
 BoxSlot MakeImplicitTimes()
 {
-    return makeToken(ImplicitTimesCharacter, ImplicitTimesLexInfo);
+    return makeToken(ImplicitTimesCharacter, ImplicitTimesLexicalClass);
 }
 
 BoxSlot MakeScriptBase()
 {
-    return makeToken(ScriptBaseCharacter, ScriptBaseLexInfo);
+    return makeToken(ScriptBaseCharacter, ScriptBaseLexicalClass);
 }
 
 BoxSlot MakeSpaceToken()
 {
-    return makeToken(u' ', InvisibleWhitespaceLexInfo);
+    return makeToken(u' ', InvisibleWhitespaceLexicalClass);
 }
 
 BoxSlot MakePlaceholderToken(bool takesSelection)
 {
     return makeToken(takesSelection ? SelectedPlaceholderCharacter : PlaceholderCharacter,
-                     PlaceholderLexInfo);
+                     PlaceholderLexicalClass);
 }

@@ -13,7 +13,7 @@ constexpr Unicode DifferentialD = 0xF74C;
 
 bool isSymbol(Box const* box)
 {
-    return box && box->is(BoxTypeNumber::BasicBox) && box->getLexicalClass() == SymbolLexInfo;
+    return box && box->is(BoxTypeNumber::BasicBox) && box->getLexicalClass() == SymbolLexicalClass;
 }
 
 bool declare(CodeStructureContext& context, Box const* box)

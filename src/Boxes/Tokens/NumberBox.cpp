@@ -35,14 +35,15 @@ BoxSlot makeMultiplier(ExprObject const* value)
     Made& last = *only;
     if (last.value != value || !last.box) {
         const std::u16string text = value && value->isString() ? DecodeLinkText(value->text()) : u"\u00D7";
-        last = {value, TokenizeAndCreate(WithResolvedCharacterEscapes(text), nullptr, {}, DefaultLexInfo)};
+        last = {value,
+                TokenizeAndCreate(WithResolvedCharacterEscapes(text), nullptr, {}, DefaultLexicalClass)};
     }
     return last.box->clone();
 }
 
 BoxSlot makePower(int exponent)
 {
-    return CreateBoxAround(BoxTypeNumber::SuperscriptBox, BasicBox::create(u"10", NumberLexInfo),
+    return CreateBoxAround(BoxTypeNumber::SuperscriptBox, BasicBox::create(u"10", NumberLexicalClass),
                            CreateBoxFromText(std::to_string(exponent)));
 }
 
@@ -68,7 +69,7 @@ void NumberBox::makeDisplay(Display const& wanted)
 {
     display = wanted;
     ShownNumber const shown = ShowNumber(source, wanted.precision);
-    BoxSlot digits = BasicBox::create(shown.digits, NumberLexInfo);
+    BoxSlot digits = BasicBox::create(shown.digits, NumberLexicalClass);
     if (shown.exponent != 0) {
         BoxSlot parts[] = {std::move(digits), makeMultiplier(wanted.multiplier.get()),
                            makePower(shown.exponent)};
@@ -80,18 +81,18 @@ void NumberBox::makeDisplay(Display const& wanted)
 
 LexicalClass const* NumberBox::getLexicalClass() const
 {
-    return MarkedNumberLexInfo;
+    return MarkedNumberLexicalClass;
 }
 
 bool NumberBox::isPlainToken() const
 {
-    return StripAdminBoxes(child())->is(BoxTypeNumber::BasicBox);
+    return StripPassThroughBoxes(child())->is(BoxTypeNumber::BasicBox);
 }
 
 Box const* NumberBox::mantissa() const
 {
-    Box const* const shown = StripAdminBoxes(child());
-    return isPlainToken() ? shown : StripAdminBoxes(shown->child(0));
+    Box const* const shown = StripPassThroughBoxes(child());
+    return isPlainToken() ? shown : StripPassThroughBoxes(shown->child(0));
 }
 
 // The display is digits, a sign, "10", a character of structure and the exponent; the source has "*^" between
@@ -104,7 +105,7 @@ int NumberBox::sourcePlace(int shown) const
         return length;
     if (isPlainToken() || star == source.npos)
         return std::min(shown, length);
-    Box const& row = *StripAdminBoxes(child());
+    Box const& row = *StripPassThroughBoxes(child());
     const int digits = row.child(0)->characterCount, power = digits + row.child(1)->characterCount;
     const int exponentStart = power + row.child(2)->characterOffsetToChild(1);
     if (shown <= digits)
@@ -148,7 +149,7 @@ void NumberBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* 
                        : place >= end  ? place - end + offset + int(source.size())
                                        : offset + sourcePlace(place - offset);
             });
-        ReplaceFormattedBox(slot, std::make_unique<BasicBox>(source, MarkedNumberLexInfo), *info);
+        ReplaceFormattedBox(slot, std::make_unique<BasicBox>(source, MarkedNumberLexicalClass), *info);
         slot->format(slot, style, offset, info);
         return;
     }
@@ -196,7 +197,7 @@ bool NumberBox::equal(Box const& other, BoxComparison how) const
 
 void NumberBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const&) const
 {
-    PutTokenRange(source, MarkedNumberLexInfo, 0, int(source.size()), link);
+    PutTokenRange(source, MarkedNumberLexicalClass, 0, int(source.size()), link);
 }
 
 void NumberBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWriting const& info) const
@@ -207,5 +208,5 @@ void NumberBox::writeFragmentToLink(SYLink* link, int start, int end, BoxLinkWri
 bool NumberBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
     return info.isReadable() ? child()->writeToTextStream(stream, info)
-                             : WriteTokenToTextStream(source, MarkedNumberLexInfo, stream, info);
+                             : WriteTokenToTextStream(source, MarkedNumberLexicalClass, stream, info);
 }

@@ -31,7 +31,7 @@ struct TokenName
         isMark = text == u"=" || text == u";";
         const std::size_t blank = text.find(u'_');
         if (blank == text.npos) {
-            isPlain = token.getLexicalClass() == SymbolLexInfo;
+            isPlain = token.getLexicalClass() == SymbolLexicalClass;
             return;
         }
         const std::size_t blanks = std::min(text.find_first_not_of(u'_', blank), text.size()) - blank;
@@ -340,7 +340,7 @@ bool StyleByScope(BasicBox const& token, FormatPass& info, AutoStyle& style)
 
 void StyleByKernel(BasicBox const& token, AutoStyle& style)
 {
-    if (token.getLexicalClass() != SymbolLexInfo || !ShowsSyntaxStyles(style.style()) ||
+    if (token.getLexicalClass() != SymbolLexicalClass || !ShowsSyntaxStyles(style.style()) ||
         !IsCodeStyle(style.style()) || isInText(token))
         return;
     EvaluationServices const& services = GetEvaluationServices();

@@ -61,7 +61,7 @@ std::u16string withRawMarks(std::u16string_view source)
 BoxSlot withMeaning(Box const& piece)
 {
     BoxSlot copy = piece.clone();
-    Box* const token = StripAdminBoxes(copy.get());
+    Box* const token = StripPassThroughBoxes(copy.get());
     if (token->is(BoxTypeNumber::BasicBox))
         static_cast<BasicBox*>(token)->setCharacters(WithResolvedCharacterEscapes(token->characters()));
     return copy;
@@ -123,7 +123,7 @@ std::u16string WithoutLineMarks(std::u16string text)
 TextBox::TextBox(BoxTypeNumber number, BoxOptionsRef optionValues)
     : ConcreteBox(number, std::move(optionValues))
 {
-    setRowKind(RowKind::Text, TextBoxLexInfo);
+    setRowKind(RowKind::Text, TextBoxLexicalClass);
 }
 
 TextBox::TextBox(TextBox const& other)
@@ -141,7 +141,7 @@ BoxSlot TextBox::create(std::span<BoxSlot> children, BoxOptionsRef optionValues)
         content = std::move(children.front()->children().front());
         children = {&content, 1};
     }
-    if (!CheckThat(LexicalClassOf(*children.front()) == LexInfoDoubleQuote))
+    if (!CheckThat(LexicalClassOf(*children.front()) == DoubleQuoteLexicalClass))
         return RowBox::create(children, {});
     auto box = std::make_unique<TextBox>(BoxTypeNumber::TextBox, std::move(optionValues));
     box->takeChildren(children);
@@ -194,7 +194,7 @@ TextBox::Form TextBox::formOfChildren() const
 bool TextBox::isClosed() const
 {
     const std::span<BoxSlot const> all = children();
-    return all.size() > 1 && LexicalClassOf(*all.back()) == LexInfoDoubleQuote &&
+    return all.size() > 1 && LexicalClassOf(*all.back()) == DoubleQuoteLexicalClass &&
            all.front()->characters() == all.back()->characters();
 }
 
@@ -242,7 +242,7 @@ BoxSlot TextBox::converted(Form wanted, int position, FormatPass& info) const
 void TextBox::reparse(BoxSlot&)
 {
     // What is in quotes is no code.
-    BoxSetNeedsReparseRecursive(*this, false);
+    MarkBoxesForReparsing(*this, false);
 }
 
 // Content.
@@ -360,7 +360,7 @@ bool TextBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) 
         return false;
     }
     // In linear syntax only a whole string is one; any other text is an expression.
-    const int limit = isQuoted ? SymbolLexInfo->precedence : RawBoxLexInfo->precedence;
+    const int limit = isQuoted ? SymbolLexicalClass->precedence : RawBoxLexicalClass->precedence;
     const LinearGroup group(stream, info, info.precedence > limit);
     if (isQuoted) {
         WriteUnicodeToTextStream(stream, text);
@@ -375,7 +375,7 @@ bool IsStringText(Box const& child)
 {
     // A quote belongs to the string, however it looks, but not with what stands above it.
     return child.is(BoxFlag::StringLeaf) ||
-           (child.getLexicalClass() == LexInfoDoubleQuote && !child.characters().empty());
+           (child.getLexicalClass() == DoubleQuoteLexicalClass && !child.characters().empty());
 }
 
 // The style of strings.

@@ -53,7 +53,7 @@ bool isOneString(std::u16string_view source, bool isClosed)
 
 bool isQuote(Box const& box)
 {
-    return LexicalClassOf(box) == LexInfoDoubleQuote;
+    return LexicalClassOf(box) == DoubleQuoteLexicalClass;
 }
 
 std::vector<BoxSlot> tokensOf(BoxSlot replacement)
@@ -74,14 +74,14 @@ std::vector<BoxSlot> tokensOf(BoxSlot replacement)
 Box* ownerOfRange(Box& child, int left, int right, bool isDeleted)
 {
     Box* owner = &child;
-    while (owner->is(BoxFlag::Admin) && owner->child(0)->is(BoxFlag::Admin))
+    while (owner->is(BoxFlag::PassThrough) && owner->child(0)->is(BoxFlag::PassThrough))
         owner = owner->child(0);
-    const bool holdsPart = owner->is(BoxFlag::Admin) || owner->is(BoxFlag::SubSuperscript);
+    const bool holdsPart = owner->is(BoxFlag::PassThrough) || owner->is(BoxFlag::SubSuperscript);
     if (!holdsPart || right > owner->child(0)->characterCount || right == 0)
         return nullptr;
     // A wrapper goes with all that it holds.
     const bool isGone =
-        isDeleted && owner->is(BoxFlag::Admin) && left == 0 && right == owner->child(0)->characterCount;
+        isDeleted && owner->is(BoxFlag::PassThrough) && left == 0 && right == owner->child(0)->characterCount;
     return isGone ? nullptr : owner;
 }
 
@@ -89,8 +89,8 @@ Box* ownerOfRange(Box& child, int left, int right, bool isDeleted)
 void dropStylesAround(Box const& text, BoxSlot& replacement)
 {
     const auto isSameAsAround = [&text](Box const& style) {
-        for (Box const* outer = text.parent; outer && (outer->is(BoxFlag::Admin) || outer->is(BoxFlag::Row));
-             outer = outer->parent)
+        for (Box const* outer = text.parent;
+             outer && (outer->is(BoxFlag::PassThrough) || outer->is(BoxFlag::Row)); outer = outer->parent)
             if (outer->is(BoxTypeNumber::StyleBox) && outer->optionValues() == style.optionValues() &&
                 outer->ownOptions() == style.ownOptions())
                 return true;
@@ -142,7 +142,7 @@ bool TextBox::replaceInBox(int left, int right, BoxSlot& replacement, CharacterR
         }
         BoxChildrenChanged(owner);
         JoinAdjustments(child);
-        for (Box* box = child.get(); box->is(BoxFlag::Admin); box = box->child(0))
+        for (Box* box = child.get(); box->is(BoxFlag::PassThrough); box = box->child(0))
             if (box->is(BoxTypeNumber::StyleBox))
                 static_cast<StyleBox&>(*box).joinContent();
         return true;

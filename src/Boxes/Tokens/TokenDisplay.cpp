@@ -39,7 +39,7 @@ Font* fontOf(CellStyle const* style)
 bool standsInWords(Box const& token)
 {
     Box const* box = token.parent;
-    for (; box && (box->is(BoxFlag::Admin) || box->is(BoxFlag::Row)); box = box->parent) {
+    for (; box && (box->is(BoxFlag::PassThrough) || box->is(BoxFlag::Row)); box = box->parent) {
         if (!box->is(BoxFlag::Row))
             continue;
         const RowKind kind = static_cast<RowBox const*>(box)->rowKind();
@@ -49,7 +49,7 @@ bool standsInWords(Box const& token)
     if (!box || !token.resolvedStyle)
         return false;
     if (box->is(BoxTypeNumber::GridBox))
-        return token.getLexicalClass() != PrefixPlusMinusLexInfo && IsStyleOfWords(token.resolvedStyle);
+        return token.getLexicalClass() != PrefixPlusMinusLexicalClass && IsStyleOfWords(token.resolvedStyle);
     return box->is(BoxFlag::InputField) &&
            !GetCellStyleBool(token.resolvedStyle, StyleOption::AutoNumberFormatting);
 }
@@ -78,7 +78,8 @@ std::u16string_view shownCharacters(BasicBox const& token, Font* font)
             return typed.size() == 1 ? dotAbove : twoDotsAbove;
         return typed;
     case u'-': {
-        const bool isOperator = lexicalClass == PlusMinusLexInfo || lexicalClass == PrefixPlusMinusLexInfo;
+        const bool isOperator =
+            lexicalClass == PlusMinusLexicalClass || lexicalClass == PrefixPlusMinusLexicalClass;
         return typed.size() == 1 && isOperator && standsInFormula() ? minusSign : typed;
     }
     case u'\'':
@@ -100,7 +101,7 @@ TokenDisplay::TokenDisplay(BasicBox const& token)
     : style(token.resolvedStyle), textFont(fontOf(token.resolvedStyle)),
       text(shownCharacters(token, textFont))
 {
-    if (style && token.getLexicalClass() == NumberLexInfo)
+    if (style && token.getLexicalClass() == NumberLexicalClass)
         findBlocks(style);
 }
 

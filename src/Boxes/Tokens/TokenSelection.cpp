@@ -40,16 +40,17 @@ bool isInvisible(Unicode c)
 bool IsMissingBase(BasicBox const& token)
 {
     Box const* const scripts = token.parent;
-    return token.getLexicalClass() == ImplicitOperandLexInfo && scripts &&
+    return token.getLexicalClass() == ImplicitOperandLexicalClass && scripts &&
            scripts->is(BoxFlag::SubSuperscript) && scripts->children()[0].get() == &token;
 }
 
 bool IsEmptyEntry(BasicBox const& token)
 {
-    if (token.getLexicalClass() != PlaceholderLexInfo && token.getLexicalClass() != ImplicitOperandLexInfo)
+    if (token.getLexicalClass() != PlaceholderLexicalClass &&
+        token.getLexicalClass() != ImplicitOperandLexicalClass)
         return false;
     Box const* around = token.parent;
-    while (around && around->is(BoxFlag::Admin))
+    while (around && around->is(BoxFlag::PassThrough))
         around = around->parent;
     return around && around->is(BoxTypeNumber::GridBox);
 }
@@ -96,7 +97,7 @@ void DrawToken(Graphics& graphics, BasicBox const& token, int start, int end, Fi
     if ((isSpace && std::ranges::all_of(token.characters(), isInvisible)) || IsMissingBase(token))
         return;
     // Of a continued line the mark alone is shown.
-    if (token.getLexicalClass() == LineContinuationLexInfo)
+    if (token.getLexicalClass() == LineContinuationLexicalClass)
         end = std::min(end, 1);
     const TokenDisplay display(token);
     graphics.moveTo(x, y);
@@ -179,7 +180,7 @@ bool BasicBox::adjustSelection(Selection& selection, int position) const
         return true;
     }
     Box const* holder = parent;
-    while (holder && holder->is(BoxFlag::Admin))
+    while (holder && holder->is(BoxFlag::PassThrough))
         holder = holder->parent;
     if (holder && holder->is(BoxFlag::InputField)) {
         selection.segments.set(position, position);
@@ -191,9 +192,9 @@ bool BasicBox::adjustSelection(Selection& selection, int position) const
     } else if (first < position && last == end) {
         change(first, position);
     } else if (first == end && last == end) {
-        if (selection.retryAction == eRetryCaretForward)
+        if (selection.retryAction == RetryCaretForward)
             change(end + 1, end + 1);
-        else if (selection.retryAction != eRetryExtendBack && selection.retryAction != eRetryExtendForward)
+        else if (selection.retryAction != RetryExtendBack && selection.retryAction != RetryExtendForward)
             change(position, position);
     }
     return true;

@@ -53,7 +53,7 @@ enum class Letters : std::uint8_t
 Letters lettersOf(BasicBox const& token)
 {
     const std::u16string_view text = token.characters();
-    if (token.getLexicalClass() != SymbolLexInfo || !IsASCIILetter(text.front()))
+    if (token.getLexicalClass() != SymbolLexicalClass || !IsASCIILetter(text.front()))
         return Letters::Other;
     return text.size() == 1 ? Letters::Single : Letters::Several;
 }
@@ -212,7 +212,7 @@ bool isMisspelled(BasicBox const& token, CellStyle const* style)
 void styleSpelling(BasicBox const& token, AutoStyle& style)
 {
     using enum StyleOption;
-    const bool isText = token.getLexicalClass() == SymbolLexInfo && ShowsSyntaxStyles(style.style()) &&
+    const bool isText = token.getLexicalClass() == SymbolLexicalClass && ShowsSyntaxStyles(style.style()) &&
                         IsNaturalLanguageStyle(style.style());
     if (isText && style.isOn(AutoStyleOptionsHighlightMisspelledWords) && style.context().cell() &&
         isMisspelled(token, style.style()))
@@ -238,7 +238,7 @@ CellStyle* resolveByAllRules(BasicBox& token, CellStyle* style, FormatPass& info
     if (isLargeOperator(token)) {
         if (ScriptLevelOf(layers.style()) < 1)
             layers.setStyle(StyleAtScriptLevel(layers.style(), -1));
-    } else if (token.getLexicalClass() == SymbolLexInfo) {
+    } else if (token.getLexicalClass() == SymbolLexicalClass) {
         styleLetters(token.characters(), layers);
     }
     styleWords(token.characters(), layers);
@@ -257,7 +257,7 @@ CellStyle* resolveByAllRules(BasicBox& token, CellStyle* style, FormatPass& info
 
 CellStyle* ResolveTokenStyle(BasicBox& token, CellStyle* style, FormatPass& info)
 {
-    if (token.getLexicalClass() == PlaceholderLexInfo && token.characterCount == 1) {
+    if (token.getLexicalClass() == PlaceholderLexicalClass && token.characterCount == 1) {
         const bool isPrimary = token.characters().front() == SelectedPlaceholderCharacter;
         style =
             SetCellStyleKeyword(style, StyleOption::Placeholder,

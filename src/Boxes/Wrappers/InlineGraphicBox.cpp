@@ -63,8 +63,8 @@ bool InlineGraphicBox::adjustSelection(Selection& selection, int position) const
     const int first = selection.segments.first(), last = selection.segments.last();
     const bool isCaret = first == last;
     if (isCaret && (first == start || first == behind)) {
-        const bool goesForward = selection.retryAction == eRetryCaretForward ||
-                                 (selection.retryAction != eRetryCaretBack && first == behind);
+        const bool goesForward = selection.retryAction == RetryCaretForward ||
+                                 (selection.retryAction != RetryCaretBack && first == behind);
         selection.setCaret(goesForward ? end : position);
         selection.isChanged = true;
         return true;

@@ -38,7 +38,8 @@ BoxSlot ItemBox::splitAround(BoxSlot self, int left, int right, SplitLine& line,
 {
     const bool isCut = left < characterCount && right > 0 && (left > 0 || right < characterCount);
     if (!isCut)
-        return AdminBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift, info);
+        return PassThroughBox::splitAround(std::move(self), left, right, line, std::move(replacement), shift,
+                                           info);
     CharacterRange selected;
     ReplaceCharacters(slots[0], left, right, std::move(replacement), selected, nullptr, nullptr);
     recomputeMarks();

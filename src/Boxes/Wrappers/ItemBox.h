@@ -4,7 +4,7 @@
 
 #include "Boxes/BoxKinds.h"
 
-class ItemBox final : public ConcreteBox<ItemBox, AdminBox>
+class ItemBox final : public ConcreteBox<ItemBox, PassThroughBox>
 {
 public:
     using ConcreteBox::ConcreteBox;

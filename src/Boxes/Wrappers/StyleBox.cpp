@@ -77,7 +77,7 @@ std::optional<CarriedStyle> joinedStyles(StyleBox const& outer, StyleBox const& 
 // All that is written in a piece of a token; nothing when it holds a structure.
 std::optional<std::u16string> textOfPiece(Box const& piece)
 {
-    Box const& content = *StripAdminBoxes(&piece);
+    Box const& content = *StripPassThroughBoxes(&piece);
     if (content.getLexicalClass()->implicit)
         return u"";
     if (!content.characters().empty())
@@ -97,19 +97,20 @@ std::optional<std::u16string> textOfPiece(Box const& piece)
 // Each piece has been read as a text of its own. Null when together they are not one token.
 BoxSlot tokenOfPieces(Box const& content, LexicalClass const* previous)
 {
-    const bool isRow = StripAdminBoxes(&content)->is(BoxTypeNumber::RowBox);
+    const bool isRow = StripPassThroughBoxes(&content)->is(BoxTypeNumber::RowBox);
     const std::u16string text = isRow ? textOfPiece(content).value_or(u"") : u"";
     const LexedToken token = text.empty() ? LexedToken() : LexTokenInText(previous, text, nullptr);
     if (!token.info || std::size_t(token.length) < text.size())
         return nullptr;
     BoxSlot row = content.clone();
     SpreadWrapper(row); // what they have in common was gathered
-    if (std::ranges::none_of(row->children(), [](BoxSlot const& piece) { return piece->is(BoxFlag::Admin); }))
+    if (std::ranges::none_of(row->children(),
+                             [](BoxSlot const& piece) { return piece->is(BoxFlag::PassThrough); }))
         return nullptr;
     std::vector<BoxSlot> pieces;
     for (BoxSlot const& child : row->children())
         if (const std::u16string piece = *textOfPiece(*child); !piece.empty()) {
-            pieces.push_back(BasicBox::createPlain(piece, TokenPieceLexInfo));
+            pieces.push_back(BasicBox::createPlain(piece, TokenPieceLexicalClass));
             RewrapLike(pieces.back(), *child);
         }
     return pieces.size() > 1 ? MakeRowBoxWithLexicalClass(pieces, token.info, nullptr) : nullptr;
@@ -117,7 +118,7 @@ BoxSlot tokenOfPieces(Box const& content, LexicalClass const* previous)
 
 // Without any style the box stands around the pieces of one token, which had styles of their own: they are
 // put together again.
-BoxSlot contentAlone(BoxSlot content, LexicalClass const* previous = LineStartLexInfo)
+BoxSlot contentAlone(BoxSlot content, LexicalClass const* previous = LineStartLexicalClass)
 {
     if (BoxSlot token = tokenOfPieces(*content, previous))
         return token;
@@ -279,7 +280,7 @@ bool StyleBox::draw(int x, int y, int position, DrawingWalk& data)
 bool StyleBox::traverseChildren(int x, int y, int position, PlaceWalk& data)
 {
     const bool showsContents = !resolvedStyle || GetCellStyleBool(resolvedStyle, ShowContents);
-    return showsContents && AdminBox::traverseChildren(x, y, position, data);
+    return showsContents && PassThroughBox::traverseChildren(x, y, position, data);
 }
 
 void StyleBox::computeSelectionParameters(Selection& selection, int position, FixCoord x, FixCoord y) const
@@ -287,13 +288,13 @@ void StyleBox::computeSelectionParameters(Selection& selection, int position, Fi
     if (selection.addBoxToShownRectIfSelected(*this, position, x, y))
         return;
     selection.pushStyleWrapper(*this);
-    AdminBox::computeSelectionParameters(selection, position, x, y);
+    PassThroughBox::computeSelectionParameters(selection, position, x, y);
 }
 
 bool StyleBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replacement, CharacterRange& selected,
                        EditReport* update)
 {
-    if (!AdminBox::replace(slot, left, right, replacement, selected, update))
+    if (!PassThroughBox::replace(slot, left, right, replacement, selected, update))
         return false;
     const bool isUnchanged = update && update->valid == ContentUnchanged;
     if (isUnchanged)
@@ -352,7 +353,8 @@ bool StyleBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info)
     if (writeInGraphic(stream, info))
         return false;
     const bool isText = info.isReadable() && (info.mode == BoxTextMode::PlainText || !isKeptOnInput(options));
-    return isText ? child()->writeToTextStream(stream, info) : AdminBox::writeToTextStream(stream, info);
+    return isText ? child()->writeToTextStream(stream, info)
+                  : PassThroughBox::writeToTextStream(stream, info);
 }
 
 bool StyleBox::isStrippedOnInput() const
@@ -362,6 +364,6 @@ bool StyleBox::isStrippedOnInput() const
 
 void StyleBox::markStylesInUse() const
 {
-    AdminBox::markStylesInUse();
+    PassThroughBox::markStylesInUse();
     MarkCellStyleInUse(options);
 }

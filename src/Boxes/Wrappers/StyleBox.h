@@ -7,7 +7,7 @@
 class BoxArguments;
 struct StyleAsDirectives;
 
-class StyleBox final : public ConcreteBox<StyleBox, AdminBox>
+class StyleBox final : public ConcreteBox<StyleBox, PassThroughBox>
 {
 public:
     using ConcreteBox::ConcreteBox;

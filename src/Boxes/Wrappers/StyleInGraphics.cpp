@@ -32,7 +32,8 @@ StyleAsDirectives StyleBox::inGraphic() const
         context = parent->resolvedContext();
     if (context != BoxContext::Graphics2D && context != BoxContext::Graphics3D)
         return {};
-    StyleAsDirectives written = WriteAsDirectives(options, context, StripAdminBoxes(child())->typeNumber());
+    StyleAsDirectives written =
+        WriteAsDirectives(options, context, StripPassThroughBoxes(child())->typeNumber());
     // By itself this one says nothing there.
     if (!CellStyleSetsAny(MarkCellStyleOption(written.rest, StyleOption::StripOnInput, false)))
         written.rest = nullptr;
@@ -43,7 +44,7 @@ void StyleBox::writeUnnumberedToLink(SYLink* link, BoxLinkWriting const& info) c
 {
     const auto [all, rest] = inGraphic();
     if (all.empty()) {
-        AdminBox::writeUnnumberedToLink(link, info);
+        PassThroughBox::writeUnnumberedToLink(link, info);
         return;
     }
     const std::vector<ExprRef> name = writtenArguments();

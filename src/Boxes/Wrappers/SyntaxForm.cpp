@@ -22,7 +22,7 @@ LexicalClass const* SyntaxFormClass(OptionValue const* option)
     if (!form || form == "Automatic"sv)
         return nullptr;
     BoxSlot box = CreateBoxFromText(std::string_view(form));
-    if (box->getLexicalClass() == DefaultLexInfo)
+    if (box->getLexicalClass() == DefaultLexicalClass)
         box = TokenizeAndCreate(box->characters(), nullptr, {.resolvesEscapes = true, .isGroup = true});
     LexicalClass const* const whole = box->getLexicalClass();
     if (isOperator(whole) || !box->is(BoxTypeNumber::RowBox))

@@ -90,13 +90,13 @@ void TagBoxOptions::computeLocalValues()
     stripsWrappers = isOn(Option::StripWrapperBoxes);
     warnsOfDeletion = isOn(Option::DeletionWarning);
     syntaxClass = tag->isString() && tag->text() == "CommentTag"sv
-                      ? WhitespaceLexInfo
+                      ? WhitespaceLexicalClass
                       : SyntaxFormClass(indexedOption(Option::SyntaxForm));
 }
 
 bool TagBoxOptions::isWrapperType() const
 {
-    return !syntaxClass || syntaxClass == WhitespaceLexInfo || syntaxClass->type() == OperandToken;
+    return !syntaxClass || syntaxClass == WhitespaceLexicalClass || syntaxClass->type() == OperandToken;
 }
 
 AnnotationCollector& CurrentAnnotationCollector()

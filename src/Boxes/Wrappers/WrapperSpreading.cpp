@@ -226,7 +226,7 @@ BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, CellStyle* style)
 
 void RewrapLike(BoxSlot& content, Box const& model)
 {
-    if (!model.is(BoxFlag::Admin))
+    if (!model.is(BoxFlag::PassThrough))
         return;
     if (model.child(0))
         RewrapLike(content, *model.child(0));
@@ -240,7 +240,7 @@ void RewrapLike(BoxSlot& content, Box const& model)
 
 void SpreadWrapper(BoxSlot& slot)
 {
-    Box const* const content = slot && slot->is(BoxFlag::Admin) ? slot->child(0) : nullptr;
+    Box const* const content = slot && slot->is(BoxFlag::PassThrough) ? slot->child(0) : nullptr;
     if (!content || content->is(BoxFlag::Leaf))
         return;
     const BoxSlot wrapper = SwitchOutBox(slot, std::move(slot->children()[0]));
@@ -288,7 +288,7 @@ void StripEmptyStyleBoxes(BoxSlot& slot)
 {
     while (slot->is(BoxTypeNumber::StyleBox) && asStyleBox(slot).carriesNothing())
         SwitchOutBox(slot, std::move(slot->children()[0]));
-    if (slot->is(BoxFlag::Admin) && slot->child(0))
+    if (slot->is(BoxFlag::PassThrough) && slot->child(0))
         StripEmptyStyleBoxes(slot->children()[0]);
 }
 

@@ -13,7 +13,7 @@ void SpreadWrapper(BoxSlot& slot);
 void GatherWrappers(BoxSlot& row);
 // What such wrappers hold, through all of them.
 Box const* ThroughSpreadableWrappers(Box const* box);
-// Takes away the style boxes that carry nothing, through other administrative wrappers.
+// Takes away the style boxes that carry nothing, through other pass-through boxes.
 void StripEmptyStyleBoxes(BoxSlot& slot);
 // Puts the box into a wrapper like the model, or leaves it without a model. With a style it is laid out.
 BoxSlot RewrapInStyleBox(BoxSlot box, Box const* model, CellStyle* style = nullptr);

@@ -102,25 +102,25 @@ int BoxTypePrecedence(BoxTypeNumber type)
 {
     switch (type) {
     case BoxTypeNumber::FormBox:
-        return RawFormLexInfo->precedence;
+        return RawFormLexicalClass->precedence;
     case BoxTypeNumber::SubscriptBox:
-        return RawSubscriptLexInfo->precedence;
+        return RawSubscriptLexicalClass->precedence;
     case BoxTypeNumber::SuperscriptBox:
-        return RawSuperscriptLexInfo->precedence;
+        return RawSuperscriptLexicalClass->precedence;
     case BoxTypeNumber::UnderscriptBox:
-        return RawUnderscriptLexInfo->precedence;
+        return RawUnderscriptLexicalClass->precedence;
     case BoxTypeNumber::OverscriptBox:
-        return RawOverscriptLexInfo->precedence;
+        return RawOverscriptLexicalClass->precedence;
     case BoxTypeNumber::SubsuperscriptBox:
     case BoxTypeNumber::UnderoverscriptBox:
     case BoxTypeNumber::RadicalBox:
-        return RawOtherscriptLexInfo->precedence;
+        return RawOtherscriptLexicalClass->precedence;
     case BoxTypeNumber::SqrtBox:
-        return RawRadicalLexInfo->precedence;
+        return RawRadicalLexicalClass->precedence;
     case BoxTypeNumber::FractionBox:
-        return RawFractionLexInfo->precedence;
+        return RawFractionLexicalClass->precedence;
     default:
-        return SymbolLexInfo->precedence;
+        return SymbolLexicalClass->precedence;
     }
 }
 
@@ -163,13 +163,14 @@ public:
                 if (i == 0 || isLast(i) || classOf(i - 1)->type() != OperandToken ||
                     classOf(i + 1)->type() != OperandToken)
                     continue;
-                return take(found, i, InvisibleWhitespaceLexInfo, InvisibleWhitespaceLexInfo->precedence);
+                return take(found, i, InvisibleWhitespaceLexicalClass,
+                            InvisibleWhitespaceLexicalClass->precedence);
             case PrefixToken:
                 return !isLast(i) && !endsInSpace() && take(found, i, info, info->precedence);
             case OpeningToken:
                 return !isLast(i) && !endsInSpace() && take(found, i, info, BracketPrecedence);
             case InfixToken:
-                return (!isLast(i) || info == SemicolonLexInfo) && !endsInSpace() && hasLeftOperand(i) &&
+                return (!isLast(i) || info == SemicolonLexicalClass) && !endsInSpace() && hasLeftOperand(i) &&
                        take(found, i, info, info->precedence);
             case CallOpeningToken:
             case InfixClosingToken:
@@ -210,7 +211,7 @@ RowOperator GetBoxPrecedence(Box const& box)
         const int precedence = BoxTypePrecedence(box.typeNumber());
         return {precedence, box.is(BoxTypeNumber::GridBox) ? 0 : precedence, box.getLexicalClass(), 0};
     }
-    RowOperator found{0, BracketPrecedence, SymbolLexInfo, 0};
+    RowOperator found{0, BracketPrecedence, SymbolLexicalClass, 0};
     RowOperatorSearch(box.children()).find(found);
     return found;
 }

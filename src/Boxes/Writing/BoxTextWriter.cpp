@@ -52,7 +52,7 @@ void writeInLinearSyntax(Box const& box, TextStream* stream, BoxTextWriting cons
         writeExpression(box, stream, inner, info);
         return;
     }
-    const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
+    const LinearGroup group(stream, info, info.precedence > RawBoxLexicalClass->precedence);
     WriteEscapedCharacter(stream, RawBox);
     writeExpression(box, stream, inner, info);
 }
@@ -197,7 +197,7 @@ void WriteKeptExpression(ExprObject const* expression, TextStream* stream, BoxTe
         WriteExprToTextStream(expression, stream, 0);
         return;
     }
-    const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
+    const LinearGroup group(stream, info, info.precedence > RawBoxLexicalClass->precedence);
     WriteEscapedCharacter(stream, RawBox);
     WriteExprToTextStream(expression, stream, 0);
 }

@@ -27,7 +27,7 @@ bool isType(Box const& box, std::initializer_list<BoxTypeNumber> types)
 bool isTimes(Box const& box)
 {
     LexicalClass const* const lexicalClass = box.getLexicalClass();
-    return lexicalClass->type() == InfixToken && lexicalClass->precedence == TimesLexInfo->precedence;
+    return lexicalClass->type() == InfixToken && lexicalClass->precedence == TimesLexicalClass->precedence;
 }
 
 using Children = std::vector<Box const*>;
@@ -39,7 +39,7 @@ bool keepsNumberApart(RowBox const& row, int index)
     if (index == 0 || index + 1 == row.childCount() || !blank.is(BoxFlag::Leaf) || BoxIsInsertedToken(&blank))
         return false;
     const std::u16string_view next = row.child(index + 1)->characters();
-    return row.child(index - 1)->getLexicalClass() == NumberLexInfo && next.find_first_of(u"eEbB") == 0;
+    return row.child(index - 1)->getLexicalClass() == NumberLexicalClass && next.find_first_of(u"eEbB") == 0;
 }
 
 // For the kernel comments and space are nothing; for files only implicit tokens are. One child stays in any
@@ -64,8 +64,8 @@ bool isUntokenized(RowBox const& row)
         return !child->characters().empty() && !BoxIsInsertedToken(child.get());
     };
     return row.childCount() > 1 &&
-           (row.child(0)->getLexicalClass() == DefaultLexInfo ||
-            row.child(1)->getLexicalClass() == DefaultLexInfo) &&
+           (row.child(0)->getLexicalClass() == DefaultLexicalClass ||
+            row.child(1)->getLexicalClass() == DefaultLexicalClass) &&
            std::ranges::all_of(row.children(), isText);
 }
 
@@ -95,12 +95,12 @@ bool needsSpaceBetween(Box const& left, Box const& right)
         return true;
     Box const& end = *StripWrapperBoxes(&left);
     const bool isPlainNumber =
-        end.is(BoxFlag::Leaf) && end.getLexicalClass() == NumberLexInfo &&
+        end.is(BoxFlag::Leaf) && end.getLexicalClass() == NumberLexicalClass &&
         end.characters().find_first_not_of(u"0123456789.") == std::u16string_view::npos;
     const bool isBracketed =
         end.is(BoxTypeNumber::RowBox) && end.children().back()->getLexicalClass()->type() == ClosingToken;
     LexicalClass const* const begin = BoxFirstLeaf(const_cast<Box*>(&right))->getLexicalClass();
-    return !(isPlainNumber || isBracketed) || !(begin == SymbolLexInfo || begin->opens());
+    return !(isPlainNumber || isBracketed) || !(begin == SymbolLexicalClass || begin->opens());
 }
 
 void writeExpression(RowBox const& row, TextStream* stream, BoxTextWriting const& info)
@@ -236,7 +236,7 @@ BoxTextWriting RowTextWriter::childInfo(int index) const
         inner.precedence = 0;
     if (Box const* const next = row.child(index + 1)) {
         LexicalClass const* const lexicalClass = next->getLexicalClass();
-        inner.unlimitedWidth = lexicalClass == InvisibleWhitespaceLexInfo ||
+        inner.unlimitedWidth = lexicalClass == InvisibleWhitespaceLexicalClass ||
                                (lexicalClass->hasSpacing() && !lexicalClass->breakBefore);
     }
     return inner;
@@ -251,7 +251,7 @@ bool RowTextWriter::needsGroup(int index) const
         child.is(BoxFlag::Scripts) ||
         isType(child, {BoxTypeNumber::RadicalBox, BoxTypeNumber::SqrtBox, BoxTypeNumber::FractionBox});
     return next && isOpenEnded && info.isLinearSyntax() &&
-           (BoxIsInsertedToken(next) || next->getLexicalClass() == ColonLexInfo ||
+           (BoxIsInsertedToken(next) || next->getLexicalClass() == ColonLexicalClass ||
             next->getLexicalClass()->type() == CallOpeningToken);
 }
 

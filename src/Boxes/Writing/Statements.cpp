@@ -18,12 +18,12 @@ struct Part
 
 bool endsStatement(Part const& part)
 {
-    return part.box->getLexicalClass() == InvisibleStatementLexInfo;
+    return part.box->getLexicalClass() == InvisibleStatementLexicalClass;
 }
 
 bool isLineBreak(Part const& part)
 {
-    return endsStatement(part) || part.box->getLexicalClass() == NewlineLexInfo;
+    return endsStatement(part) || part.box->getLexicalClass() == NewlineLexicalClass;
 }
 
 bool isSpacing(Part const& part)
@@ -76,7 +76,7 @@ private:
             return false;
         Box const* box = only->box;
         std::vector<Box const*> kept;
-        for (; isInput && box->is(BoxFlag::Admin) && box->child(0); box = box->child(0))
+        for (; isInput && box->is(BoxFlag::PassThrough) && box->child(0); box = box->child(0))
             if (!static_cast<SingleChildBox const*>(box)->isStrippedOnInput())
                 kept.push_back(box);
         const bool isOpened = IsParsedRow(*box) && (isInput || CountOptionsToWrite(*box) == 0);

@@ -54,14 +54,14 @@ std::u16string inLinearSyntax(std::u16string_view characters)
 // What a scanner takes for something else when it meets the characters again.
 bool needsQuotes(std::u16string_view characters, LexicalClass const* lexicalClass)
 {
-    return lexicalClass == DefaultLexInfo || lexicalClass == FileNameLexInfo ||
-           lexicalClass == RestOfLineLexInfo || characters.find(u'"') != characters.npos;
+    return lexicalClass == DefaultLexicalClass || lexicalClass == FileNameLexicalClass ||
+           lexicalClass == RestOfLineLexicalClass || characters.find(u'"') != characters.npos;
 }
 
 // Linear syntax that becomes boxes when it is laid out.
 bool isUnreadGroup(std::u16string_view characters, LexicalClass const* lexicalClass)
 {
-    return lexicalClass == DefaultLexInfo && characters.size() > 1 && characters.front() == RawOpen &&
+    return lexicalClass == DefaultLexicalClass && characters.size() > 1 && characters.front() == RawOpen &&
            characters.back() == RawClose;
 }
 
@@ -94,7 +94,7 @@ void writeUnreadGroup(std::u16string_view group, TextStream* stream)
 void writeUnit(std::u16string_view text, LexicalClass const* lexicalClass, TextStream* stream,
                BoxTextWriting const& info)
 {
-    const bool holdsOn = info.unlimitedWidth || lexicalClass == InvisibleWhitespaceLexInfo ||
+    const bool holdsOn = info.unlimitedWidth || lexicalClass == InvisibleWhitespaceLexicalClass ||
                          (lexicalClass->hasSpacing() && !lexicalClass->breakAfter);
     const std::size_t together = holdsOn || text.empty() ? text.size() : text.size() - 1;
     const bool isOperator = lexicalClass->type() < OperandToken && text.size() > 1;
@@ -115,7 +115,7 @@ bool writeInLinearSyntax(std::u16string_view characters, LexicalClass const* lex
         return false;
     }
     if (needsQuotes(characters, lexicalClass)) {
-        const LinearGroup group(stream, info, info.precedence > RawBoxLexInfo->precedence);
+        const LinearGroup group(stream, info, info.precedence > RawBoxLexicalClass->precedence);
         WriteEscapedCharacter(stream, RawBox);
         WriteQuotedUnicodeToTextStream(stream, characters);
         return false;

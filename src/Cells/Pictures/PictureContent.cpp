@@ -653,7 +653,7 @@ std::optional<FloatPoint> PictureContent::coordinatesAt(Point point) const
 bool PictureContent::tellDisplayFunction(FloatPoint const& at) const
 {
     ExprObject const* const function = GetCellStyleExpr(cell.style(), StyleOption::CoordinateDisplayFunction);
-    if (!function || function == BuiltinSymbol(Symbol::Automatic) || !(GetCurrentModifiers() & CommandKey))
+    if (!function || function == BuiltinSymbol(Symbol::Automatic) || !(GetCurrentModifiers() & CtrlKey))
         return false;
     EvaluationServices const& services = GetEvaluationServices();
     if (!services.hasRunningEvaluation(cell.notebook()))
@@ -669,7 +669,7 @@ PointedContent PictureContent::pointAt(Point point) const
     PointedContent pointed;
     const bool isMarking = CurrentGraphicsTool(Tools2D) == GraphicsTool::GetCoordinates;
     const bool isInPlot = queued && plotAt(inPicture(point));
-    if (!isPicture || !(isMarking || isInPlot || GetCurrentModifiers() & CommandKey))
+    if (!isPicture || !(isMarking || isInPlot || GetCurrentModifiers() & CtrlKey))
         return pointed;
     const FloatPoint at = *coordinatesAt(point);
     if (tellDisplayFunction(at))

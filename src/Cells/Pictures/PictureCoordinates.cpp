@@ -122,7 +122,7 @@ std::unique_ptr<ReleasedPress> PressPictureCoordinates(Cell& cell, Point point, 
     PictureContent const* const picture = isToolChosen() ? pictureOf(&cell) : nullptr;
     if (!picture || !picture->pictureFrame().contains(point))
         return nullptr;
-    return std::make_unique<MarkPress>(cell, point, modifiers & OptionKey);
+    return std::make_unique<MarkPress>(cell, point, modifiers & AltKey);
 }
 
 void DrawPictureMarks(Cell const& cell, Graphics& graphics)

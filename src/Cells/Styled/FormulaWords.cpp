@@ -21,7 +21,7 @@ bool isQuote(char16_t c)
 // Also as its other form: ± stands between two numbers and in front of one.
 bool isOfType(char16_t c, LexicalType type)
 {
-    LexicalClass const* const info = LexicalInfoFor(c);
+    LexicalClass const* const info = LexicalClassFor(c);
     return info && (info->type() == type || (info->next && info->next->type() == type));
 }
 

@@ -28,8 +28,8 @@ bool leavesOutSigns(Cell const& around, Box const& formula)
 {
     return around.isOn(StyleOption::Evaluatable) && around.isOn(StyleOption::TraditionalFunctionNotation) &&
            FindOuterBox(formula, 0, formula.characterCount, [](Box const& each) {
-               return each.is(BoxFlag::Leaf) && (each.getLexicalClass() == InvisibleWhitespaceLexInfo ||
-                                                 each.getLexicalClass() == ImplicitTimesLexInfo);
+               return each.is(BoxFlag::Leaf) && (each.getLexicalClass() == InvisibleWhitespaceLexicalClass ||
+                                                 each.getLexicalClass() == ImplicitTimesLexicalClass);
            });
 }
 

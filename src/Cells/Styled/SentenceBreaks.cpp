@@ -23,7 +23,7 @@ bool isSign(LexicalClass const* info)
 {
     constexpr int space = 4;
     return info->type() == InfixToken && info->leftSpace == space &&
-           info->precedence > AlternativesLexInfo->precedence;
+           info->precedence > AlternativesLexicalClass->precedence;
 }
 
 // Divides the formula wherever a line may end.

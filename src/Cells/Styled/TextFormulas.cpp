@@ -190,7 +190,7 @@ Takes selectWhatStandsBefore(Cell const& cell, StyledText& text, TextSelection& 
         const int operand = startOfOperand(text, selection.end, command);
         // Of a sum or an integral the sign itself takes limits alone.
         const std::u16string_view before = text.text(operand, selection.end);
-        LexicalClass const* const sign = before.size() == 1 ? LexicalInfoFor(before[0]) : nullptr;
+        LexicalClass const* const sign = before.size() == 1 ? LexicalClassFor(before[0]) : nullptr;
         if (command == CommandOrOption::Fraction && sign && sign->marked)
             return Takes::All;
         int start = operand;

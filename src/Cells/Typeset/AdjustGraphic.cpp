@@ -34,7 +34,7 @@ public:
         box->setOptionValues(taken.options);
         if (!taken.places.empty())
             box->setPlaces(taken.places);
-        if (Box* const graphic = BoxFindEnclosingGraphic(box->parent))
+        if (Box* const graphic = FindEnclosingGraphic(box->parent))
             static_cast<GraphicRoot*>(graphic)->keepEdit(*box);
         box->invalidateFormat();
         CellChanged(cell);

@@ -79,7 +79,7 @@ public:
     {
         MarkedGraphic& marked = MarkedGraphic::shared();
         GraphicRoot* const graphic = begin();
-        if (!graphic || modifiers & CommandKey)
+        if (!graphic || modifiers & CtrlKey)
             return;
         const FloatPoint now = toPoints(PointFromOutermostCell(*cell, point));
         const FloatPoint way = {now.x - last.x, now.y - last.y};
@@ -99,7 +99,7 @@ public:
         MarkedGraphic& marked = MarkedGraphic::shared();
         if (!marked.find(cell.get()))
             return; // another tool has taken the markers away
-        if (modifiers & CommandKey && hold)
+        if (modifiers & CtrlKey && hold)
             marked.markers.remove(*hold);
         marked.markers.removeEmptyRectangle();
         marked.redraw();
@@ -122,9 +122,9 @@ private:
         if (std::exchange(hasBegun, true) || !graphic)
             return graphic;
         hold = marked.markers.at(*graphic, start);
-        if (!hold && modifiers & OptionKey)
+        if (!hold && modifiers & AltKey)
             hold = marked.markers.add(*graphic, start, true);
-        else if (!hold && !(modifiers & CommandKey))
+        else if (!hold && !(modifiers & CtrlKey))
             marked.markers.add(*graphic, start, false);
         return graphic;
     }

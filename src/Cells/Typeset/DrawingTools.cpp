@@ -72,7 +72,7 @@ public:
             return false;
         const bool isText = text.get() != nullptr;
         const LiveRef<Cell> inside = text.get();
-        Box* const bare = StripAdminBoxes(element.get());
+        Box* const bare = StripPassThroughBoxes(element.get());
         const bool isInset = bare->is(BoxTypeNumber::InsetBox);
         if (isText)
             bare->setChild(0, std::make_unique<CellBox>(MakeEmbeddedCell(std::move(text))));

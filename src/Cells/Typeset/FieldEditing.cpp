@@ -492,9 +492,9 @@ bool FieldGuard::keepsIn(CommandOrOption command)
         return true;
     if (isMotion) {
         const RetryAction direction = RetryActionForCommand(command);
-        const bool isBack = direction == eRetryCaretBack, isForward = direction == eRetryCaretForward;
-        start = isForward ? last : direction == eRetryExtendForward ? start : first;
-        end = isBack ? first : direction == eRetryExtendBack ? end : last;
+        const bool isBack = direction == RetryCaretBack, isForward = direction == RetryCaretForward;
+        start = isForward ? last : direction == RetryExtendForward ? start : first;
+        end = isBack ? first : direction == RetryExtendBack ? end : last;
     }
     SelectContent(notebook, cell, std::clamp(start, first, last), std::clamp(end, first, last));
     return true;

@@ -145,7 +145,7 @@ std::u16string withKnownCharacters(std::u16string const& text)
 {
     std::u16string known = WithPrivateCharactersAsDrawn(text);
     std::erase_if(known, [](char16_t c) {
-        LexicalClass const* const info = BuiltinLexicalInfo(c);
+        LexicalClass const* const info = BuiltinLexicalClass(c);
         return info && info->implicit;
     });
     return known;
@@ -156,13 +156,13 @@ int precedenceInText(Box const& structure, bool isCode)
 {
     switch (structure.typeNumber()) {
     case BoxTypeNumber::FractionBox:
-        return DivideLexInfo->precedence;
+        return DivideLexicalClass->precedence;
     case BoxTypeNumber::SuperscriptBox:
     case BoxTypeNumber::SubsuperscriptBox:
     case BoxTypeNumber::RadicalBox:
-        return PowerLexInfo->precedence;
+        return PowerLexicalClass->precedence;
     case BoxTypeNumber::SqrtBox: // √a! is the root of a!
-        return isCode ? 0 : PowerLexInfo->precedence;
+        return isCode ? 0 : PowerLexicalClass->precedence;
     default:
         return 0;
     }
@@ -182,7 +182,7 @@ bool needsBrackets(Box const& row, int index, bool isCode)
     const int precedence = precedenceInText(*StripWrapperBoxes(row.child(index)), isCode);
     if (precedence == 0)
         return false;
-    const int isPower = precedence == PowerLexInfo->precedence; // a^b^c is a^(b^c), and a/b/c is (a/b)/c
+    const int isPower = precedence == PowerLexicalClass->precedence; // a^b^c is a^(b^c), and a/b/c is (a/b)/c
     LexicalClass const* const before = tokenBeside(row, index, -1);
     LexicalClass const* const behind = tokenBeside(row, index, 1);
     return (before && before->type() == InfixToken && before->precedence >= precedence + isPower) ||

@@ -69,7 +69,7 @@ bool IsTextOfElement(Cell const& cell)
 {
     Box* const box = cell.isInline() ? cell.inlinePlacement->box : nullptr;
     Box const* const inset = box ? box->findAncestorOfType(BoxTypeNumber::InsetBox) : nullptr;
-    return inset && StripAdminBoxes(inset->child(0)) == box;
+    return inset && StripPassThroughBoxes(inset->child(0)) == box;
 }
 
 bool LeaveTextInGraphic(Notebook& notebook)
@@ -100,9 +100,9 @@ bool SelectTextOfElement(Notebook& notebook)
 {
     Selection* const selected = SelectionInBoxes(notebook.selection);
     Box* const element = selected && selected->isRange() ? selected->selectedBox() : nullptr;
-    Box* const content = element ? StripAdminBoxes(element) : nullptr;
+    Box* const content = element ? StripPassThroughBoxes(element) : nullptr;
     const bool isElement = content && content->is(BoxTypeNumber::InsetBox);
-    CellBox* const text = AsCellBox(isElement ? StripAdminBoxes(content->child(0)) : content);
+    CellBox* const text = AsCellBox(isElement ? StripPassThroughBoxes(content->child(0)) : content);
     if (!text || !text->findAncestorOfType(BoxTypeNumber::InsetBox))
         return false;
     Cell& cell = text->getCell();

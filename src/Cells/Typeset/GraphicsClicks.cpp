@@ -178,7 +178,7 @@ public:
         if (next.segmentCount() == 0)
             next.selectBox(graphic, false);
         else
-            next.restructureAndCompute(eRetryNearest);
+            next.restructureAndCompute(RetryNearest);
         *selection = std::move(next);
         overlay.changed();
     }
@@ -206,9 +206,9 @@ private:
 
 SizeChange sizeChangeFor(unsigned modifiers)
 {
-    return modifiers & OptionKey    ? SizeChange::Margins
-           : modifiers & CommandKey ? SizeChange::Range
-                                    : SizeChange::Picture;
+    return modifiers & AltKey    ? SizeChange::Margins
+           : modifiers & CtrlKey ? SizeChange::Range
+                                 : SizeChange::Picture;
 }
 
 Selection const* selectionIn(Box const& root)
@@ -317,7 +317,7 @@ PointedPart pointedPart(Box& root, Point point)
             return {GraphicFrame, static_cast<GraphicRoot*>(whole)};
     }
     if (const std::optional<RectHandle> handle = selected ? elementHandleAt(*selected, point) : std::nullopt)
-        return {ElementHandle, static_cast<GraphicRoot*>(BoxFindEnclosingGraphic(selected->box)), *handle};
+        return {ElementHandle, static_cast<GraphicRoot*>(FindEnclosingGraphic(selected->box)), *handle};
     GraphicRoot* const graphic = GraphicsAt(root, point).graphic;
     if (!graphic || GetCellStyleBool(graphic->resolvedStyle, StyleOption::Deployed))
         return {};
@@ -376,7 +376,7 @@ std::optional<MouseCursor> CursorInGraphic(Box& root, Point point, unsigned modi
     case PointedPart::Drawing:
         return CursorOfDrawingTool(CurrentGraphicsTool(Tools2D));
     case PointedPart::Coordinates:
-        return modifiers & CommandKey ? MouseCursor::AddCoordinates : MouseCursor::GetCoordinates;
+        return modifiers & CtrlKey ? MouseCursor::AddCoordinates : MouseCursor::GetCoordinates;
     case PointedPart::Range:
         return CurrentGraphicsTool(Tools2D) == GraphicsTool::ZoomView ? MouseCursor::Zoom : MouseCursor::Pan;
     case PointedPart::View:

@@ -144,7 +144,7 @@ AddedBrackets valueToKeep(CellList const& cells, InsertionSettings const& use)
 void placeKeepingValue(Cell const& cell, Selection& selection, BoxSlot inserted, AddedBrackets keeps,
                        SelectionAfterInsert placement)
 {
-    const BoxSlot selected = selection.isRange() ? SelectionToBoxCopy(selection) : nullptr;
+    const BoxSlot selected = selection.isRange() ? CopySelectedBoxes(selection) : nullptr;
     const bool isTheSame = BoxesEqual(selected.get(), inserted.get()); // with what belongs to it here
     if (keeps == AddedBrackets::Formulas && !isTheSame)
         KeepTogether(inserted, NeighboursInCode(cell, selection));

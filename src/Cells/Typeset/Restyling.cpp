@@ -68,7 +68,7 @@ void replaceSelected(Selection& selection, BoxSlot content)
 
 void setBoxOptions(Selection& selection, BoxOptions const& options)
 {
-    BoxSlot content = SelectionToBoxCopy(selection);
+    BoxSlot content = CopySelectedBoxes(selection);
     if (!content)
         return;
     Box& box = innermost(*content);
@@ -108,7 +108,7 @@ void gatherSelected(Box& box, int position, SelectionSegments const& segments, s
     const int end = position + box.characterCount;
     if (!segments.intersects(position, end))
         return;
-    const bool isContent = box.parent && BoxFindEnclosingGraphic(box.parent) &&
+    const bool isContent = box.parent && FindEnclosingGraphic(box.parent) &&
                            (!box.parent->isGraphicsRoot() || &box == box.parent->child(0));
     if (isContent && segments.contains(position, end)) {
         found.push_back(&box);
@@ -157,7 +157,7 @@ void restyleBox(Box& box, CellStyle* options)
     slot = MakeStyleBox(std::move(slot), options);
     slot->parent = parent;
     BoxChildrenChanged(parent);
-    static_cast<GraphicRoot*>(BoxFindEnclosingGraphic(parent))->keepEdit(*slot);
+    static_cast<GraphicRoot*>(FindEnclosingGraphic(parent))->keepEdit(*slot);
 }
 
 // Elements of one kind get it together.
@@ -183,7 +183,7 @@ void forSelectedElements(Selection& selection, Restyle restyle)
     for (Box* const box : selected)
         restyle(bareElement(*box));
     selection.box = nullptr;
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
 }
 
 }
@@ -220,7 +220,7 @@ void RemoveStylesFromSelection(Selection& selection, CellStyle const* options)
 {
     if (selection.isCaret())
         return selection.clearStyleWrappers(); // what was chosen for the next characters
-    BoxSlot content = SelectionToBoxCopy(selection);
+    BoxSlot content = CopySelectedBoxes(selection);
     if (!content)
         return;
     removeStyles(content, options);

@@ -226,7 +226,7 @@ void TypesetContent::markStylesInUse()
 void TypesetContent::selectBeside(ContentSelection& selection, Cell const& inside, CommandOrOption motion)
 {
     const RetryAction direction = RetryActionForCommand(motion);
-    const bool isForward = direction == eRetryCaretForward;
+    const bool isForward = direction == RetryCaretForward;
     const bool isVertical =
         motion == CommandOrOption::MovePreviousLine || motion == CommandOrOption::MoveNextLine;
     Box& box = *inside.inlinePlacement->box;
@@ -297,7 +297,7 @@ void TypesetContent::format(ContentFormat const& format)
         boxes->set(BoxMark::NeedsFormat);
     boxes->format(boxes, format.style, 0, &info);
     if (info.selection)
-        selection->boxes.restructureAndCompute(eRetryNearest);
+        selection->boxes.restructureAndCompute(RetryNearest);
     if (!std::exchange(isPictureRead, true))
         picture = CachedPictureOf(cell);
     if (picture)
@@ -311,7 +311,7 @@ void TypesetContent::standOn(std::vector<BrokenLine> lines)
     MeasureCellAnew(cell);
     cell.frame.border = EmptyRect; // each line has a ground
     if (BoxSelection* const selection = ownSelection(); selection && selection->boxes.type > SelectNone)
-        selection->boxes.restructureAndCompute(eRetryNearest);
+        selection->boxes.restructureAndCompute(RetryNearest);
 }
 
 void TypesetContent::showItself()
@@ -413,7 +413,7 @@ void TypesetContent::drawSelection(Graphics& graphics, Selection const& selectio
             FrameGraphic(graphics, *whole);
         return;
     }
-    SelectionDrawInCell(graphics, selection);
+    DrawSelectionInCell(graphics, selection);
     if (SelectionIsShown(selection))
         DrawSelectedElements(graphics, selection);
 }
@@ -470,7 +470,7 @@ void TypesetContent::select(ContentSelection& selection, int start, int end)
         selected.setRange(start, end);
     else
         selected.setCaret(start);
-    selected.restructureAndCompute(eRetryNearest);
+    selected.restructureAndCompute(RetryNearest);
 }
 
 Rect TypesetContent::selectionRect(ContentSelection const& selection) const
@@ -658,7 +658,7 @@ static void keepOneOperand(Cell const& cell, Selection& selection)
 {
     Selection all = selection;
     all.setRange(0, all.root->characterCount);
-    BoxSlot content = SelectionToBoxCopy(all);
+    BoxSlot content = CopySelectedBoxes(all);
     const int length = content ? content->characterCount : 0;
     Neighbours around = NeighboursInCode(cell, all);
     around.isTorn = false; // it was a part while the structure was there
@@ -766,7 +766,7 @@ void TypesetContent::exchangeBoxes(BoxSlot& others, SelectionSegments const& seg
     BoxSelection* const selection = ownSelection();
     if (selection && segments.segmentCount() > 1) {
         selection->boxes.segments = segments;
-        selection->boxes.restructureAndCompute(eRetryNearest);
+        selection->boxes.restructureAndCompute(RetryNearest);
     }
     FollowRestoredCaret(cell.notebook());
 }

@@ -65,7 +65,7 @@ std::u16string typedCharacters(std::u16string_view characters)
     typed.reserve(characters.size());
     bool isBehindImplicit = false;
     for (const char16_t c : characters) {
-        LexicalClass const* const known = BuiltinLexicalInfo(c);
+        LexicalClass const* const known = BuiltinLexicalClass(c);
         if (known && known->implicit) {
             isBehindImplicit = true;
             continue;
@@ -108,7 +108,7 @@ public:
 // Whether the operator next to that child, on either side, would take a part of it for its own.
 bool isHeldLoosely(std::span<BoxSlot const> row, std::size_t index)
 {
-    Box const* const content = StripAdminBoxes(row[index].get());
+    Box const* const content = StripPassThroughBoxes(row[index].get());
     if (!content->is(BoxTypeNumber::RowBox) || content->children().empty())
         return false;
     const int precedence = GetBoxPrecedence(*content).own;
@@ -135,7 +135,7 @@ bool isHeldLoosely(std::span<BoxSlot const> row, std::size_t index)
 
 bool isSpace(char16_t c)
 {
-    LexicalClass const* const known = BuiltinLexicalInfo(c);
+    LexicalClass const* const known = BuiltinLexicalClass(c);
     return c <= u' ' || (known && (known->implicit || known->type() == WhitespaceToken));
 }
 
@@ -207,7 +207,7 @@ BoxTextMode modeFor(TextUse use, CellStyle const* style)
 
 BoxSlot TypesetContent::asBoxes(ContentSelection const* part) const
 {
-    return part ? SelectionToBoxCopy(static_cast<BoxSelection const&>(*part).boxes)
+    return part ? CopySelectedBoxes(static_cast<BoxSelection const&>(*part).boxes)
                 : root().content()->clone();
 }
 

@@ -71,7 +71,7 @@ StretchUse stretchUseOf(FontMappingRecord const& record)
 {
     if (record.kind != FontMappingKind::Vertical)
         return StretchUse::AcrossLine;
-    const LexicalClass* const info = LexicalInfoFor(record.first);
+    const LexicalClass* const info = LexicalClassFor(record.first);
     return info && info->marked ? StretchUse::LargeOperator : StretchUse::UpAndDown;
 }
 

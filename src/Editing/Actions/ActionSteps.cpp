@@ -8,11 +8,11 @@
 
 #include <algorithm>
 
-void HideSelection(Selection& selection)
+void HideForMotion(Selection& selection)
 {
     const SelectionType type = selection.type;
     CellStyle* const style = selection.resolvedStyle;
-    SelectionHide(selection);
+    HideSelection(selection);
     selection.type = type;
     selection.resolvedStyle = style;
 }
@@ -20,7 +20,7 @@ void HideSelection(Selection& selection)
 void SettleSelection(Selection& selection, RetryAction action)
 {
     selection.restructureAndCompute(action);
-    SelectionShow(selection);
+    SetSelectionShown(selection);
 }
 
 SelectionEnds::SelectionEnds(Selection const& selection, bool isForward)
@@ -36,7 +36,7 @@ void ExtendSelection(Selection& selection, SelectionEnds const& ends)
     const auto [left, right] = std::minmax(ends.fixed, ends.moving);
     if (left == right) {
         selection.setCaret(left);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         return;
     }
     const bool movesRight = ends.moving == right;
@@ -49,7 +49,7 @@ Selection::SideOfLine SideOfLineAt(Selection const& selection, int place)
 {
     if (!selection.isRange())
         return selection.sideOfLine;
-    return place == selection.left() ? Selection::eNextLineStart : Selection::ePreviousLineEnd;
+    return place == selection.left() ? Selection::NextLineStart : Selection::PreviousLineEnd;
 }
 
 bool RefusesHiddenQuote(Selection const& selection)
@@ -67,7 +67,7 @@ bool CommitEdit(Selection& selection, BoxSlot replacement, int leftOffset, int r
         return false;
     // A deletion that would cut through a structure takes all of it.
     if (!replacement && selection.isRange() && selection.last() - selection.left() > 1)
-        selection.restructureAndCompute(eRetryExtendBack);
+        selection.restructureAndCompute(RetryExtendBack);
     selection.recomputeGeometry();
     return ReplaceSelectionOnScreen(selection, std::move(replacement), leftOffset, rightOffset,
                                     checksDeletable, split);

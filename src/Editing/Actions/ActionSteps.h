@@ -14,7 +14,7 @@ inline bool IsUsable(Selection const& selection)
 }
 
 // Takes the selection off the screen before its ends move; its type and the style in force at the caret stay.
-void HideSelection(Selection& selection);
+void HideForMotion(Selection& selection);
 // Brings the moved selection into a form that the boxes accept, and shows it.
 void SettleSelection(Selection& selection, RetryAction action);
 

@@ -35,9 +35,9 @@ bool selectLocked(Selection& selection, Selection unit)
     Box* const around = unit.computeSelectedBox();
     if (!around || !isLocked(*around))
         return false;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.selectBox(around, false);
-    SelectionShow(selection);
+    SetSelectionShown(selection);
     return true;
 }
 
@@ -52,14 +52,14 @@ void enterWhatStayed(Selection& selection)
         box = box->child(0);
     if (box && (box->is(BoxTypeNumber::InlineGraphicBox) || box->isPlaceholder()))
         return;
-    HideSelection(selection);
+    HideForMotion(selection);
     const int left = selection.left() + 1;
     if (left >= selection.right())
         selection.setCaret(left);
     else
         selection.setRange(left, selection.right());
-    selection.restructureAndCompute(eRetryExtendBack);
-    SelectionShow(selection);
+    selection.restructureAndCompute(RetryExtendBack);
+    SetSelectionShown(selection);
 }
 
 // The end of the script beside the selected one, which is empty, as it is when that one is gone. -1 where
@@ -92,9 +92,9 @@ bool isPlaceThatStayed(Selection const& before, Selection& selection)
 bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
 {
     const Selection before = selection;
-    HideSelection(selection);
+    HideForMotion(selection);
     if (!PassUnit(selection, unit, isForward, UnitUse::Delete)) {
-        SelectionShow(selection);
+        SetSelectionShown(selection);
         return false;
     }
     Box const* const selected = selection.selectedBox();
@@ -103,7 +103,7 @@ bool selectUnit(Selection& selection, MotionUnit unit, bool isForward)
                           RefusesHiddenQuote(selection);
     if (isLocked) {
         selection = before;
-        SettleSelection(selection, eRetryNearest);
+        SettleSelection(selection, RetryNearest);
     }
     return !isLocked;
 }
@@ -139,9 +139,9 @@ int DeleteSelectionOrPrevious(Selection& selection, bool allowsCaret, int)
         if (!isChanged && isPlaceThatStayed(before, selection)) {
             MovePrevious(selection, 1);
         } else if (isChanged && beside >= 0) {
-            HideSelection(selection);
+            HideForMotion(selection);
             selection.setCaret(beside);
-            SettleSelection(selection, eRetryNearest);
+            SettleSelection(selection, RetryNearest);
         }
         return 1;
     }

@@ -44,9 +44,9 @@ int Make2D(Selection& selection, int count)
         BoxSlot boxes = text ? boxesSpelledIn(*text.box) : nullptr;
         if (!boxes)
             continue;
-        HideSelection(selection);
+        HideForMotion(selection);
         selection.setRange(text.left, text.right);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         CommitEdit(selection, std::move(boxes));
         isChanged = true;
         from = std::size_t(selection.last());

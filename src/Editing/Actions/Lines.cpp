@@ -158,7 +158,7 @@ private:
     {
         Selection hit = selection;
         hit.type = SelectNone;
-        hit.sideOfLine = Selection::eNoSide;
+        hit.sideOfLine = Selection::NoLineSide;
         HitTest info(point, &root);
         root.selectAtPoint(point, 0, hit, info);
         hit.normalizeCaret(CursorRight, false);
@@ -190,7 +190,7 @@ int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown)
         return 0;
     selection.normalizeCaret(CursorRight, false);
     const FixCoord column = selection.goalX >= 0 ? selection.goalX : columnOf(selection, isDown);
-    HideSelection(selection);
+    HideForMotion(selection);
     int done = 0;
     for (int lines = 0; done < count; done += lines) {
         SelectionEnds ends(selection, isDown);
@@ -220,7 +220,7 @@ int MoveByLine(Selection& selection, int count, bool isExtending, bool isDown)
         selection.type = SelectNone;
         return done;
     }
-    SelectionShow(selection);
+    SetSelectionShown(selection);
     selection.goalX = column;
     return done;
 }

@@ -45,7 +45,7 @@ int moveByPositions(Selection& selection, int count, bool isForward)
     if ((isForward ? selection.left() : selection.right()) == edge || isEmpty)
         return 0;
 
-    HideSelection(selection);
+    HideForMotion(selection);
     const RetryAction retry = RetryActionForMotion(isForward);
     int done = 0;
     if (isRange) {
@@ -61,7 +61,7 @@ int moveByPositions(Selection& selection, int count, bool isForward)
     };
     while (done < count && selection.left() != edge && selection.limit == Selection::Limit::None) {
         const int before = selection.left();
-        selection.sideOfLine = Selection::eNoSide;
+        selection.sideOfLine = Selection::NoLineSide;
         selection.setCaret(before + (isForward ? 1 : -1));
         selection.restructureAndCompute(retry);
         if (hitsEnd() || selection.left() == before)
@@ -69,7 +69,7 @@ int moveByPositions(Selection& selection, int count, bool isForward)
         Box const* const passed = BoxAfterPosition(*selection.root, std::min(selection.left(), before));
         done += int(!passed || !IsJoiner(*passed));
     }
-    SelectionShow(selection);
+    SetSelectionShown(selection);
     return done;
 }
 
@@ -117,15 +117,15 @@ int indentation(Box const& root, int lineStart)
 int goTo(Selection& selection, int count, MotionUse action, int place, bool isForward)
 {
     SelectionEnds ends(selection, isForward);
-    HideSelection(selection);
+    HideForMotion(selection);
     if (action == MoveThere) {
         selection.setCaret(place);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
     } else {
         ends.moving = place;
         ExtendSelection(selection, ends);
     }
-    SelectionShow(selection);
+    SetSelectionShown(selection);
     return count;
 }
 
@@ -168,11 +168,11 @@ bool PassAccent(Selection& selection, bool isForward)
     if (!accented)
         return false;
     const int start = accented->characterOffsetInAncestor(selection.root);
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setCaret(isForward ? start + accented->characterCount
                                  : start + accented->characterOffsetToChild(0) +
                                        accented->child(0)->characterCount);
-    SettleSelection(selection, eRetryNearest);
+    SettleSelection(selection, RetryNearest);
     return true;
 }
 
@@ -220,9 +220,9 @@ int MoveNext(Selection& selection, int count)
         count == 1 && IsUsable(selection) ? closingBracketOfTable(selection) : CharacterRange();
     const int done = moveByPositions(selection, count, true);
     if (bracket.length > 0 && selection.isCaret() && selection.left() == bracket.start) {
-        HideSelection(selection);
+        HideForMotion(selection);
         selection.setCaret(bracket.end());
-        SettleSelection(selection, eRetryNearest);
+        SettleSelection(selection, RetryNearest);
     }
     return done;
 }
@@ -231,9 +231,9 @@ int MoveByUnit(Selection& selection, int count, MotionUnit unit, bool isForward)
 {
     if (!IsUsable(selection))
         return count;
-    HideSelection(selection);
+    HideForMotion(selection);
     for (int done = 0; done < count; ++done) {
-        selection.sideOfLine = Selection::eNoSide;
+        selection.sideOfLine = Selection::NoLineSide;
         if (selection.isRange()) {
             selection.setCaret(isForward ? selection.last() : selection.left());
             selection.restructureAndCompute(RetryActionForMotion(isForward));
@@ -244,7 +244,7 @@ int MoveByUnit(Selection& selection, int count, MotionUnit unit, bool isForward)
                 break;
         }
     }
-    SelectionShow(selection);
+    SetSelectionShown(selection);
     return count;
 }
 
@@ -255,12 +255,12 @@ int SelectByUnit(Selection& selection, int count, MotionUnit unit, bool isForwar
     Selection before = selection;
     {
         const Temporarily suspended(selection.drawSuspend, selection.drawSuspend + 1);
-        HideSelection(selection);
+        HideForMotion(selection);
         for (int done = 0; done < count; ++done)
             if (!PassUnit(selection, unit, isForward, UnitUse::Extend))
                 break;
     }
-    SelectionDrawDifference(before, selection);
+    InvalidateSelectionDifference(before, selection);
     return count;
 }
 
@@ -279,7 +279,7 @@ int BeginningOfLine(Selection& selection, int count, MotionUse action)
         const bool isWhole = start < selection.last() && selection.last() == line.end;
         return deleteUpTo(selection, count, start, selection.last() + (isWhole && endsWithBreak(root, line)));
     }
-    selection.sideOfLine = Selection::eNextLineStart;
+    selection.sideOfLine = Selection::NextLineStart;
     return goTo(selection, count, action, start, false);
 }
 
@@ -298,7 +298,7 @@ int EndOfLine(Selection& selection, int count, MotionUse action)
         return deleteUpTo(selection, count, selection.left(),
                           line.end + (isWhole && endsWithBreak(root, line)));
     }
-    selection.sideOfLine = Selection::ePreviousLineEnd;
+    selection.sideOfLine = Selection::PreviousLineEnd;
     return goTo(selection, count, action, line.end, true);
 }
 
@@ -318,8 +318,8 @@ int MoveExpressionEnd(Selection& selection, int)
     const int end = IsUsable(selection) ? EnclosingStructureEnd(selection) : -1;
     if (end < 0 || selection.last() == selection.root->characterCount)
         return 0;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setCaret(end);
-    SettleSelection(selection, eRetryNearest);
+    SettleSelection(selection, RetryNearest);
     return 1;
 }

@@ -129,7 +129,7 @@ int MoveToGraphics(Selection& selection, int, bool isForward, bool intoContents)
     Box* const box = walk.box();
     if (!box)
         return 0;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.selectBox(intoContents && box->child(0) ? box->child(0) : box, false);
     SettleSelection(selection, RetryActionForMotion(isForward));
     return 1;
@@ -150,20 +150,20 @@ int GraphicsEdge(Selection& selection, int count, bool ofContents, GraphicsPlace
     }
     if (!box)
         return 0;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.selectBox(ofContents && box->child(0) ? box->child(0) : box, false);
     if (place == GraphicsPlace::Beginning)
         selection.setCaret(selection.left());
     else if (place == GraphicsPlace::End)
         selection.setCaret(selection.right());
-    constexpr RetryAction retries[] = {eRetryCaretBack, eRetryCaretForward, eRetryNearest};
+    constexpr RetryAction retries[] = {RetryCaretBack, RetryCaretForward, RetryNearest};
     SettleSelection(selection, retries[int(place)]);
     return 1;
 }
 
 int NudgeSelection(Selection& selection, int count, int dx, int dy)
 {
-    BoxSlot box = selection.type >= Rectangle ? SelectionToBoxCopy(selection) : nullptr;
+    BoxSlot box = selection.type >= Rectangle ? CopySelectedBoxes(selection) : nullptr;
     if (!box)
         return 0;
     CellStyle const* const style = box->resolvedStyle ? box->resolvedStyle : selection.root->resolvedStyle;

@@ -56,7 +56,8 @@ bool isWordOfString(Selection& selection, FoundBox const& before)
 int startOfLastVariable(FoundBox const& name)
 {
     const std::u16string_view letters = name.box->characters();
-    const bool isName = name.box->is(BoxTypeNumber::BasicBox) && name.box->getLexicalClass() == SymbolLexInfo;
+    const bool isName =
+        name.box->is(BoxTypeNumber::BasicBox) && name.box->getLexicalClass() == SymbolLexicalClass;
     if (!isName || letters.size() < 2 || IsCodeStyle(name.box->resolvedStyle))
         return name.right;
     const Unicode last = letters.back(), before = letters[letters.size() - 2];
@@ -68,7 +69,7 @@ bool takesLimits(Box const& sign)
 {
     LexicalClass const* const info = sign.getLexicalClass();
     const bool isOperator = info->type() == PrefixToken || info->type() == InfixToken;
-    return isOperator && info != CommaLexInfo && info != SemicolonLexInfo;
+    return isOperator && info != CommaLexicalClass && info != SemicolonLexicalClass;
 }
 
 bool isName(Box const& box)
@@ -78,9 +79,9 @@ bool isName(Box const& box)
 
 void goTo(Selection& selection, int place)
 {
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setCaret(place);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
 }
 
 enum class ScriptEntry
@@ -105,7 +106,7 @@ ScriptEntry entersScriptBefore(Selection& selection, BoxTypeNumber type)
     auto const& scripts = static_cast<ScriptsBox const&>(*found.box);
     Box const *const lower = scripts.lowerScript(), *const upper = scripts.upperScript();
     Box const *const same = isUpper ? upper : lower, *const other = isUpper ? lower : upper;
-    Box const& base = *StripAdminBoxes(scripts.base());
+    Box const& base = *StripPassThroughBoxes(scripts.base());
     const bool isSign = base.is(BoxFlag::Leaf) && (takesLimits(base) || takesScripts(base));
     if (same && isSign) {
         goTo(selection, found.left + same->characterOffsetInAncestor(&scripts) + same->characterCount);
@@ -113,7 +114,7 @@ ScriptEntry entersScriptBefore(Selection& selection, BoxTypeNumber type)
     }
     const bool isIndexed =
         type == BoxTypeNumber::SubscriptBox && scripts.is(BoxTypeNumber::SuperscriptBox) && isName(base);
-    if (same || !other || !(isSign || (isIndexed && StripAdminBoxes(other)->is(BoxFlag::Leaf))))
+    if (same || !other || !(isSign || (isIndexed && StripPassThroughBoxes(other)->is(BoxFlag::Leaf))))
         return ScriptEntry::None;
     goTo(selection, place - 1);
     return ScriptEntry::Other;
@@ -136,9 +137,9 @@ bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
                                                                 : place;
     if (start == place)
         return false;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(start, sign.right);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     return true;
 }
 
@@ -173,9 +174,9 @@ void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
     });
     if (!number)
         return;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(number.left, place);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
 }
 
 // So is one with a comma. 0,5² is written without brackets.
@@ -187,9 +188,9 @@ void selectWrittenNumber(Selection& selection, BoxTypeNumber type)
                            : LengthOfNumberWithComma(*selection.root, place);
     if (length == 0)
         return;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(place - length, place);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
 }
 
 FoundBox innermostBox(Box const& root, int place)
@@ -204,13 +205,13 @@ Box const& largestOperandBefore(Box const& root, int place, int precedence)
     for (Box const* box = operand;
          box && box->characterOffsetInAncestor(&root) + box->characterCount == place;
          box = box == &root ? nullptr : box->parent) {
-        Box const& content = *StripAdminBoxes(box);
+        Box const& content = *StripPassThroughBoxes(box);
         if (IsParsedRow(content) && LexicalClassOf(*content.children().back())->type() != ClosingToken &&
             RowPrecedence(&content, false) < precedence)
             break;
         operand = box;
     }
-    return *StripAdminBoxes(operand);
+    return *StripPassThroughBoxes(operand);
 }
 
 // Also with an index, an exponent or the primes of a derivative.
@@ -219,8 +220,8 @@ bool isFunctionName(Box const& box)
     Box const* name = &box;
     while (name->is(BoxFlag::Scripts) ||
            (IsParsedRow(*name) && name->children().back()->characters().starts_with(u'\'')))
-        name = StripAdminBoxes(name->child(0));
-    return name->getLexicalClass() == SymbolLexInfo;
+        name = StripPassThroughBoxes(name->child(0));
+    return name->getLexicalClass() == SymbolLexicalClass;
 }
 
 // Where the name ends that stands before the bracket at this place: the f of f(x). The place itself for all
@@ -240,7 +241,7 @@ void selectDividend(Selection& selection, TemplateOperator const& structure)
 {
     Box const& root = *selection.root;
     const int place = selection.left();
-    LexicalClass const* const info = LexicalInfoFor(structure.character);
+    LexicalClass const* const info = LexicalClassFor(structure.character);
     if (structure.type != BoxTypeNumber::FractionBox || !info || selection.isRange() || place == 0 ||
         selection.isInsideTextBox())
         return;
@@ -256,7 +257,7 @@ void selectDividend(Selection& selection, TemplateOperator const& structure)
     }
     const bool isRow = IsParsedRow(*first);
     while (IsParsedRow(*first))
-        first = StripAdminBoxes(first->child(0));
+        first = StripPassThroughBoxes(first->child(0));
     constexpr std::u16string_view signs = u"+-\u2212\u00B1\u2213";
     const bool hasSign =
         isRow && first->characters().size() == 1 && signs.find(first->characters()[0]) != signs.npos;
@@ -266,9 +267,9 @@ void selectDividend(Selection& selection, TemplateOperator const& structure)
         start = first->characterOffsetInAncestor(&root) + 1;
     while (start < place - 1 && IsTransparentToken(*innermostBox(root, start).box))
         ++start;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(start, place);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
 }
 
 // One goes on in the first empty part of the new structure, else at the start of its second part.
@@ -289,9 +290,9 @@ void enterStructure(Selection& selection, BoxTypeNumber type)
             selection.selectBox(part.get(), true);
             return;
         }
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setCaret(structure.left + structure.box->characterOffsetToChild(1));
-    SettleSelection(selection, eRetryNearest);
+    SettleSelection(selection, RetryNearest);
 }
 
 }
@@ -316,7 +317,8 @@ int LengthOfNumberWithComma(Box const& root, int place)
         return isNumber ? token.right - token.left : 0;
     };
     const auto isComma = [&root](int before) {
-        return before > 0 && LexicalClassOf(*FindSpanningBox(root, before - 1, before).box) == CommaLexInfo;
+        return before > 0 &&
+               LexicalClassOf(*FindSpanningBox(root, before - 1, before).box) == CommaLexicalClass;
     };
     int start = place - digitsBefore(place);
     const int last = start;
@@ -391,7 +393,7 @@ bool TakeBackStructure(Selection& selection)
     }
     BoxSlot content = operand->clone();
     content->parent = nullptr;
-    HideSelection(selection);
+    HideForMotion(selection);
     const int start = structure->characterOffsetInAncestor(selection.root);
     selection.setRange(start - LastNewStructure.added, start + structure->characterCount);
     CommitEdit(selection, std::move(content));
@@ -404,12 +406,12 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
         return count;
     const int length = selection.root->characterCount;
     PrepareForInsertion(selection);
-    LexicalClass const* const lexicalClass = LexicalInfoFor(structure.character);
+    LexicalClass const* const lexicalClass = LexicalClassFor(structure.character);
     if (!lexicalClass)
         ReportError(TextResource::QEinternalErrorUndefinedOperator, structure.character);
     const ScriptEntry entered = entersScriptBefore(selection, structure.type);
     if (entered == ScriptEntry::Same) {
-        SettleSelection(selection, eRetryNearest);
+        SettleSelection(selection, RetryNearest);
         return 1;
     }
     if (entered == ScriptEntry::Other) {
@@ -427,7 +429,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
         // The parser finds what belongs to it. Nobody parses the text of a string.
         box = BasicBox::create(structure.character, lexicalClass);
     } else {
-        BoxSlot content = SelectionToBoxCopy(selection);
+        BoxSlot content = CopySelectedBoxes(selection);
         if (!content)
             content = MakePlaceholderToken();
         if (!isSign)
@@ -477,7 +479,7 @@ void LeaveBaseOut(Selection& selection)
         return;
     const BoxTypeNumber type = scripts->typeNumber();
     const int start = scripts->characterOffsetInAncestor(selection.root);
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(start, start + scripts->characterCount);
     CommitEdit(selection, CreateBoxAround(type, MakeEmptyOperand(), MakePlaceholderToken()), -1, 0);
     enterStructure(selection, type);
@@ -496,12 +498,12 @@ static bool entersRaisedNumber(Selection& selection)
     if (!power || power.right != caret)
         return false;
     Box const* const exponent = power.box->child(1);
-    const std::u16string_view number = StripAdminBoxes(exponent)->characters();
+    const std::u16string_view number = StripPassThroughBoxes(exponent)->characters();
     if (number.empty() || !std::ranges::all_of(number, IsASCIIDigit))
         return false;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setCaret(power.left + power.box->characterOffsetToChild(1) + exponent->characterCount);
-    SettleSelection(selection, eRetryNearest);
+    SettleSelection(selection, RetryNearest);
     return true;
 }
 
@@ -521,7 +523,7 @@ void RaiseTo(Selection& selection, std::u16string_view digits)
             return;
         const int exponent = empty.left + empty.box->characterOffsetToChild(1);
         selection.setRange(exponent, exponent + empty.box->child(1)->characterCount);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
     }
     InsertText(selection, digits);
     const FoundBox raised = powerAt(selection);
@@ -530,9 +532,9 @@ void RaiseTo(Selection& selection, std::u16string_view digits)
     Box const* const base = raised.box->child(0);
     if (isPlaceholder(base))
         return selection.selectBox(base, true);
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setCaret(raised.right);
-    SettleSelection(selection, eRetryNearest);
+    SettleSelection(selection, RetryNearest);
 }
 
 bool LowerLastDigit(Selection& selection)
@@ -544,9 +546,9 @@ bool LowerLastDigit(Selection& selection)
     if (power && isPlaceholder(power.box->child(1))) {
         DeleteSelectionOrPrevious(selection, true, 1);
     } else if (power) {
-        HideSelection(selection);
+        HideForMotion(selection);
         selection.setCaret(power.right);
-        SettleSelection(selection, eRetryNearest);
+        SettleSelection(selection, RetryNearest);
     }
     return true;
 }
@@ -556,7 +558,7 @@ int Radical(Selection& selection, int count)
     if (!IsUsable(selection))
         return count;
     PrepareForInsertion(selection);
-    BoxSlot content = SelectionToBoxCopy(selection);
+    BoxSlot content = CopySelectedBoxes(selection);
     if (!content)
         content = MakePlaceholderToken();
     const int left = isPlaceholder(content.get()) ? -(content->characterCount + 1) : -1;
@@ -616,9 +618,9 @@ bool LeaveAddedScript(Selection& selection)
     Box const* const structure = selected ? scriptsOrRootAround(selected->parent) : nullptr;
     if (!structure)
         return false;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setCaret(structure->characterOffsetInAncestor(selection.root) + structure->characterCount);
-    SettleSelection(selection, eRetryNearest);
+    SettleSelection(selection, RetryNearest);
     return true;
 }
 
@@ -653,17 +655,17 @@ int Otherscript(Selection& selection, int count)
             changed.reset();
     }
 
-    HideSelection(selection);
+    HideForMotion(selection);
     if (!changed) {
         if (place.length > 0)
             selection.setRange(start + place.start, start + place.end());
         else
             selection.setCaret(start + place.start);
-        SettleSelection(selection, eRetryNearest);
+        SettleSelection(selection, RetryNearest);
         return 1;
     }
     selection.setRange(start, start + length);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     const int end = changed->characterCount;
     const bool isBeforeFilled = changed->childCount() > 2 && !isPlaceholder(changed->child(2));
     CommitEdit(selection, std::move(changed), place.start - end, place.end() - end, false);

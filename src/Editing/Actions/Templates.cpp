@@ -70,7 +70,7 @@ namespace {
 // What a key makes, too; null for any other template.
 TemplateOperator const* keyStructureOf(Box const& box)
 {
-    Box const* const structure = StripAdminBoxes(&box);
+    Box const* const structure = StripPassThroughBoxes(&box);
     Box const* const first = structure->child(0);
     if (!first || !IsPlaceholderOfKind(*first, PlaceholderKind::TakesSelection))
         return nullptr;
@@ -94,13 +94,13 @@ void selectOperand(Selection& selection)
     if (!selection.isRange() || selection.isInsideTextBox())
         return;
     const auto cutsBrackets = [&selection] {
-        const BoxSlot content = SelectionToBoxCopy(selection);
+        const BoxSlot content = CopySelectedBoxes(selection);
         return content && !HasWholeBrackets(*content);
     };
     const auto select = [&selection](int left, int right) {
-        HideSelection(selection);
+        HideForMotion(selection);
         selection.setRange(left, right);
-        SettleSelection(selection, eRetryNearest);
+        SettleSelection(selection, RetryNearest);
     };
     const int left = selection.left(), right = selection.right();
     const auto [operand, needsPlus] = OperandIn(*selection.root, {left, right - left});
@@ -130,9 +130,9 @@ BoxSlot takeOperandBefore(Selection& selection, TemplateOperator const& structur
     if (!made)
         return nullptr;
     BoxSlot operand = made.box->child(0)->clone();
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(made.left, made.right);
-    SettleSelection(selection, eRetryNearest);
+    SettleSelection(selection, RetryNearest);
     return IsPlaceholderOfKind(*operand, PlaceholderKind::Any) ? nullptr : std::move(operand);
 }
 
@@ -146,7 +146,7 @@ BoxSlot ContentForTemplate(Selection& selection, Box const& box)
     selectOperand(selection);
     TemplateOperator const* const structure = selection.isCaret() ? keyStructureOf(box) : nullptr;
     return structure && !selection.isInsideTextBox() ? takeOperandBefore(selection, *structure)
-                                                     : SelectionToBoxCopy(selection);
+                                                     : CopySelectedBoxes(selection);
 }
 
 void PrepareForInsertion(Selection& selection)
@@ -268,7 +268,7 @@ void insertIntoGrid(Selection& selection, GridBox const& grid, BoxSlot content)
     auto const& items = static_cast<GridBox const&>(*content);
     const int rows = items.rowCount(), columns = items.columnCount();
     CommitEdit(selection, std::move(content));
-    HideSelection(selection);
+    HideForMotion(selection);
     Box const* const now = FindBoxAround(*selection.root, start, start + 1, [](Box const& box) {
                                return box.is(BoxTypeNumber::GridBox);
                            }).box;
@@ -285,7 +285,7 @@ void insertIntoGrid(Selection& selection, GridBox const& grid, BoxSlot content)
     } else {
         selection.setCaret(start);
     }
-    SettleSelection(selection, eRetryEnclose);
+    SettleSelection(selection, RetryEnclose);
 }
 
 }

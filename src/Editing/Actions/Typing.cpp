@@ -1,6 +1,6 @@
 // Typed characters, tabs and line breaks.
-#include "Boxes/AdminBoxStack.h"
 #include "Boxes/BoxMakers.h"
+#include "Boxes/PassThroughStack.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Editing/Actions/Actions.h"
 #include "Editing/Actions/ActionSteps.h"
@@ -116,9 +116,9 @@ bool TakeBackReplacement(Selection& selection)
             noteReplaced(selection, last.typed);
         return isLowered;
     }
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(token.left, last.caret);
-    SettleSelection(selection, eRetryNearest);
+    SettleSelection(selection, RetryNearest);
     InsertText(selection, std::u16string_view(last.typed).substr(0, last.typed.size() - 1));
     return true;
 }
@@ -129,7 +129,7 @@ static void insertTokens(Selection& selection, std::u16string_view text)
     const std::u16string typed = std::u16string(tokenBefore(selection)).append(text);
     BoxSlot boxes = TypedBoxes(text, styleAt(selection));
     // Styles that were chosen at the caret are for all that is typed before it moves.
-    std::optional<AdminBoxStack> wrappers;
+    std::optional<PassThroughStack> wrappers;
     if (selection.hasStyleWrappers())
         wrappers = selection.styleWrappers();
     selection.wrapInStyleWrappers(boxes);
@@ -216,7 +216,7 @@ int Linebreak(Selection& selection, int count)
     const Decision autoIndent =
         isInString ? Decision::False : GetCellStyleKeyword<Decision>(style, StyleOption::AutoIndent);
     const Unicode character = autoIndent == Decision::Automatic ? IndentingNewlineCharacter : Unicode(u'\n');
-    BoxSlot box = BasicBox::create(character, NewlineLexInfo);
+    BoxSlot box = BasicBox::create(character, NewlineLexicalClass);
     if (autoIndent == Decision::True)
         if (BoxSlot indentation = indentationOfLine(selection))
             box = CreateBoxAround(BoxTypeNumber::RowBox, std::move(box), std::move(indentation));

@@ -176,7 +176,7 @@ FoundBox PassUnit(Selection& selection, MotionUnit unit, bool isForward, UnitUse
         if (use != UnitUse::Move)
             return {};
         selection.setCaret(isForward ? root.characterCount : 0);
-        selection.restructureAndCompute(eRetryNearest);
+        selection.restructureAndCompute(RetryNearest);
         return {&root, 0, root.characterCount};
     }
     const FoundBox found = search.run(use == UnitUse::Delete);

@@ -14,7 +14,7 @@ namespace {
 
 int replaceRange(Selection& selection, FoundBox const& range, BoxSlot content, SplitOptions const& split = {})
 {
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(range.left, range.right);
     const int length = content->characterCount;
     CommitEdit(selection, std::move(content), -length, 0, true, split);
@@ -48,7 +48,7 @@ int DeleteInvisible(Selection& selection, int)
 
 int ReplaceParent(Selection& selection, int)
 {
-    BoxSlot content = IsUsable(selection) ? SelectionToBoxCopy(selection, false) : nullptr;
+    BoxSlot content = IsUsable(selection) ? CopySelectedBoxes(selection, false) : nullptr;
     if (!content)
         return refuse();
     const int left = selection.left(), right = selection.last();

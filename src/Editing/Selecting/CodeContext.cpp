@@ -40,7 +40,7 @@ int separatorsBefore(Box const* row, int place)
     int count = 0;
     for (int i = 0; i < row->childCount(); ++i) {
         Box const& child = *row->child(i);
-        count += child.getLexicalClass() == CommaLexInfo &&
+        count += child.getLexicalClass() == CommaLexicalClass &&
                  row->characterOffsetToChild(i) + child.characterCount <= place;
     }
     return count;
@@ -74,7 +74,7 @@ FunctionAtCaret FindFunctionAtCaret(Selection const& selection)
             return found;
         }
         const bool isList = box->is(BoxFlag::Row) && box->childCount() > 1 &&
-                            box->child(0)->getLexicalClass() == OpenBraceLexInfo;
+                            box->child(0)->getLexicalClass() == OpenBraceLexicalClass;
         if (isList)
             found.listItem = separatorsBefore(*box, 1, inside);
     }
@@ -101,7 +101,7 @@ static int startOfAlias(Box const& root, int place)
         const bool isStructure = &box == &StructureToken();
         if (!isStructure && !box.is(BoxFlag::Leaf))
             return box.find(position, true, visit);
-        const bool isMark = !isStructure && box.getLexicalClass() == AliasDelimiterLexInfo;
+        const bool isMark = !isStructure && box.getLexicalClass() == AliasDelimiterLexicalClass;
         if (isStructure || isMark)
             start = isMark && start < 0 ? position + box.characterCount : -1;
         return false;

@@ -32,7 +32,7 @@ void DelimiterFlash::start(Selection const& caret, CellStyle const* style, std::
     if (!partner)
         return;
     bracket = typed;
-    SelectionShow(*partner);
+    SetSelectionShown(*partner);
     timer.emplace(seconds, false, [isOver = std::move(isOver)](CallbackTimer&) { isOver(); });
 }
 
@@ -41,11 +41,11 @@ void DelimiterFlash::end()
     if (!bracket)
         return;
     if (std::optional<Selection> partner = partnerOf(*std::exchange(bracket, std::nullopt)))
-        SelectionHide(*partner);
+        HideSelection(*partner);
 }
 
 void DelimiterFlash::draw(Graphics& graphics) const
 {
     if (const std::optional<Selection> partner = bracket ? partnerOf(*bracket) : std::nullopt)
-        SelectionDrawInCell(graphics, *partner);
+        DrawSelectionInCell(graphics, *partner);
 }

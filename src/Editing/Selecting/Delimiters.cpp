@@ -68,7 +68,8 @@ bool IsMatchingPair(Box const* open, Box const* close, bool isStrict)
     LexicalClass const* const last = close->getLexicalClass();
     if (first->type() == MatchfixToken && last->type() == MatchfixToken)
         return true;
-    return first->opens() && last->type() == ClosingToken && (!isStrict || ClosingLexInfo(first) == last);
+    return first->opens() && last->type() == ClosingToken &&
+           (!isStrict || ClosingLexicalClass(first) == last);
 }
 
 Box const* FindMatchingDelimiter(Box const* token, bool isStrict)
@@ -96,7 +97,7 @@ FoundBox FindMatchingDelimiterBefore(Selection const& selection, int position)
     while (token && token->parent && token->parent->isWrapper())
         token = token->parent;
     const bool isInText = token && token->parent && token->parent->is(BoxTypeNumber::TextBox);
-    if (!token || (isInText && token->getLexicalClass() != LexInfoDoubleQuote))
+    if (!token || (isInText && token->getLexicalClass() != DoubleQuoteLexicalClass))
         return {};
     Box const* const partner = FindMatchingDelimiter(token, matchesStrictly(selection));
     const int start = partner ? partner->characterOffsetInAncestor(selection.root) : 0;
@@ -116,9 +117,9 @@ bool SelectDelimiterPair(Selection& selection)
         const int right = pair.close->characterOffsetInAncestor(selection.root) + pair.close->characterCount;
         if (selection.segments.contains(left, right))
             continue;
-        HideSelection(selection);
+        HideForMotion(selection);
         selection.setRange(left, right);
-        SettleSelection(selection, eRetryNearest);
+        SettleSelection(selection, RetryNearest);
         return true;
     }
     return false;
@@ -139,7 +140,7 @@ bool RemoveDelimiters(Selection& selection)
         return false;
     }
     const int start = group->characterOffsetInAncestor(selection.root);
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(start, start + group->characterCount);
     group = StripWrapperBoxes(group);
     BoxSlot content = group->childCount() == 3 ? group->child(1)->clone() : nullptr;
@@ -153,7 +154,7 @@ int InsertAround(Selection& selection, std::u16string_view before, std::u16strin
     if (!IsUsable(selection))
         return 0;
     PrepareForInsertion(selection);
-    BoxSlot content = SelectionToBoxCopy(selection);
+    BoxSlot content = CopySelectedBoxes(selection);
     const int length = content ? content->characterCount : 0;
     std::vector<BoxSlot> parts;
     const auto add = [&parts](BoxSlot part) {

@@ -59,9 +59,9 @@ int searchStart(Selection const& selection, bool isForward)
 
 void selectMatch(Selection& selection, CharacterRange const& match)
 {
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(match.start, match.end());
-    SettleSelection(selection, eRetryNearest);
+    SettleSelection(selection, RetryNearest);
 }
 
 struct Replacement
@@ -157,7 +157,7 @@ bool replaceAtOnce(Selection& selection, std::u16string_view text, std::span<Cha
     const int length = root.characterCount;
     Selection all = selection;
     all.setRange(0, length);
-    BoxSlot content = SelectionToBoxCopy(all);
+    BoxSlot content = CopySelectedBoxes(all);
     if (!content || content->characterCount != length)
         return false;
     std::vector<BoxSlot> bracketed;

@@ -33,7 +33,7 @@ Selection selectionAt(Selection const& before, Point point, int clickCount = 0, 
     hit.type = SelectNone;
     hit.goalX = -1;
     hit.motionSide = Selection::NoSide;
-    hit.sideOfLine = Selection::eNoSide;
+    hit.sideOfLine = Selection::NoLineSide;
     HitTest info(point, hit.root);
     info.selected = clickCount > 0 && IsUsable(before) ? &before : nullptr;
     info.clickCount = clickCount;
@@ -88,7 +88,7 @@ MouseSelection::MouseSelection(Selection& selection, Point point, int clickCount
 void MouseSelection::click(Point point)
 {
     Selection hit = selectionAt(selection, point, 1);
-    hit.restructureAndCompute(eRetryNearest);
+    hit.restructureAndCompute(RetryNearest);
     take(std::move(hit));
 }
 
@@ -96,16 +96,16 @@ void MouseSelection::take(Selection hit)
 {
     if (!IsUsable(hit))
         return;
-    SelectionHide(selection);
+    HideSelection(selection);
     selection = std::move(hit);
-    SelectionShow(selection);
+    SetSelectionShown(selection);
 }
 
 // Adds it to those that are selected, or takes it away. False where none is.
 bool MouseSelection::toggleElement(Point point)
 {
     Selection hit = selectionAt(selection, point, 1);
-    hit.restructureAndCompute(eRetryNearest);
+    hit.restructureAndCompute(RetryNearest);
     if (!hit.isInsideGraphics())
         return false;
     if (selection.isInsideGraphics()) {
@@ -114,7 +114,7 @@ bool MouseSelection::toggleElement(Point point)
         if (together.segmentCount() == 0)
             together.selectBox(hit.enclosingGraphicsBox(), false);
         else
-            together.restructureAndCompute(eRetryNearest);
+            together.restructureAndCompute(RetryNearest);
         hit = std::move(together);
     }
     take(std::move(hit));
@@ -125,7 +125,7 @@ void MouseSelection::clickAgain(Point point, int clickCount)
 {
     bool entersElement = false;
     Selection hit = selectionAt(selection, point, clickCount, &entersElement);
-    hit.restructureAndCompute(eRetryNearest);
+    hit.restructureAndCompute(RetryNearest);
     if (entersElement || hit.isInsideGraphics())
         return take(std::move(hit));
     if (!selection.segments.contains(hit.left(), hit.last()))
@@ -175,7 +175,7 @@ void MouseSelection::selectTo(Point point)
         return;
     next.normalizeCaret(CursorRight, false);
     int left = next.left(), right = next.last();
-    RetryAction retry = left < anchor.left ? eRetryExtendBack : eRetryExtendForward;
+    RetryAction retry = left < anchor.left ? RetryExtendBack : RetryExtendForward;
     const bool isAround = left < anchor.left && right > anchor.right;
     if (isAround && next.motionSide == Selection::BehindBox)
         left = anchor.left;
@@ -190,7 +190,7 @@ void MouseSelection::selectTo(Point point)
 
     if (left == right) {
         next.setCaret(left);
-        retry = eRetryNearest;
+        retry = RetryNearest;
     } else {
         next.setRange(left, right);
         next.movingEnd = left < anchor.left ? Selection::MovingEnd::Left : Selection::MovingEnd::Right;
@@ -203,6 +203,6 @@ void MouseSelection::selectTo(Point point)
     }
     if (next.type <= SelectNone || next.sameAs(selection))
         return;
-    SelectionDrawDifference(selection, next);
+    InvalidateSelectionDifference(selection, next);
     selection = std::move(next);
 }

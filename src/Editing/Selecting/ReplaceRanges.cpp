@@ -89,7 +89,7 @@ Division middleOf(std::span<BoxSlot const> boxes, int start, Ranges ranges)
 // Its parts are formulas of their own, and no edit in one of them concerns anything but that part.
 bool holdsFormulas(Box const& box)
 {
-    if (box.is(BoxFlag::Admin))
+    if (box.is(BoxFlag::PassThrough))
         return box.child(0) &&
                !(box.resolvedStyle && GetCellStyleBool(box.resolvedStyle, StyleOption::StyleBoxAutoDelete));
     return box.is(BoxFlag::StructureUnit) && box.is(BoxFlag::TypesetStructure) && !box.is(BoxFlag::Leaf) &&

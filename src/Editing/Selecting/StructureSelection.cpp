@@ -23,7 +23,7 @@ bool isWordCharacter(Unicode c)
 {
     if (c < 0x80)
         return IsASCIILetter(c) || IsASCIIDigit(c) || c == '$';
-    return IsHighSurrogate(c) || IsLowSurrogate(c) || !LexicalInfoFor(c);
+    return IsHighSurrogate(c) || IsLowSurrogate(c) || !LexicalClassFor(c);
 }
 
 // Alone it is nothing that one could take out of a formula.
@@ -37,7 +37,7 @@ bool isBracket(Box const& box)
 bool isBlank(Box& box)
 {
     LexicalClass const* const info = box.childCount() == 0 ? LexicalClassOf(box) : nullptr;
-    const bool isTyped = info && (info->type() == WhitespaceToken || info == InvisibleWhitespaceLexInfo);
+    const bool isTyped = info && (info->type() == WhitespaceToken || info == InvisibleWhitespaceLexicalClass);
     return BoxIsInsertedToken(&box) || (isTyped && !box.findAncestorOfType(BoxTypeNumber::TextBox));
 }
 
@@ -98,9 +98,9 @@ bool SelectWordAt(Selection& selection)
         return false;
     const bool looksBack = place > 0 && (selection.motionSide == Selection::BehindBox || place == length);
     const CharacterRange word = wordAround(text, std::size_t(looksBack ? place - 1 : place));
-    HideSelection(selection);
+    HideForMotion(selection);
     selection.setRange(start + word.start, start + word.end());
-    SettleSelection(selection, eRetryNearest);
+    SettleSelection(selection, RetryNearest);
     return true;
 }
 

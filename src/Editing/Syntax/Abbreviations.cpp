@@ -86,5 +86,5 @@ BoxSlot ExpandAlias(std::u16string_view name, CellStyle* style)
     if (BoxSlot box = ExpandAbbreviation(name, StyleOption::InputAliases, style))
         return box;
     const std::optional<Unicode> character = LookupShortName(EncodeLinkText(name));
-    return character ? BasicBox::create(*character, DefaultLexInfo) : nullptr;
+    return character ? BasicBox::create(*character, DefaultLexicalClass) : nullptr;
 }

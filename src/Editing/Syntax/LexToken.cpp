@@ -56,7 +56,7 @@ constexpr bool isLineEnd(Unicode c)
 // Letters, "$", backquotes and everything that the character table gives no class.
 bool startsSymbol(Unicode c)
 {
-    return c < 128 ? asciiStarts[c] == Start::Symbol : !LexicalInfoFor(c) && !isLineEnd(c);
+    return c < 128 ? asciiStarts[c] == Start::Symbol : !LexicalClassFor(c) && !isLineEnd(c);
 }
 bool isSymbolCharacter(Unicode c)
 {
@@ -72,7 +72,7 @@ bool isBlank(Unicode c)
 {
     if (c < 128)
         return asciiStarts[c] == Start::Blank;
-    LexicalClass const* const info = LexicalInfoFor(c);
+    LexicalClass const* const info = LexicalClassFor(c);
     return info && info->type() == WhitespaceToken && !isLineEnd(c) && !isMark(c);
 }
 constexpr bool isNonBreaking(Unicode c)
@@ -199,11 +199,11 @@ private:
 LexicalClass const* TokenScanner::scanFrom(Unicode c)
 {
     if (c >= 128) {
-        LexicalClass const* const info = LexicalInfoFor(c);
+        LexicalClass const* const info = LexicalClassFor(c);
         if (isLineEnd(c))
-            return NewlineLexInfo;
+            return NewlineLexicalClass;
         if (c == ContinuationCharacter)
-            return isLineEnd(peek()) ? (++at, LineContinuationLexInfo) : scanSymbol();
+            return isLineEnd(peek()) ? (++at, LineContinuationLexicalClass) : scanSymbol();
         if (!info)
             return scanSymbol();
         if (info->type() == WhitespaceToken && !isMark(c))
@@ -218,7 +218,7 @@ LexicalClass const* TokenScanner::scanFrom(Unicode c)
     case Start::Blank:
         return scanBlanks(c);
     case Start::LineEnd:
-        return NewlineLexInfo;
+        return NewlineLexicalClass;
     case Start::Escape:
         return scanEscape();
     case Start::Pattern:
@@ -229,7 +229,7 @@ LexicalClass const* TokenScanner::scanFrom(Unicode c)
             return slot;
         const bool isSequence = at > 1 && text[at - 1] == c && text[at - 2] == c;
         skipDigits();
-        return isSequence ? NumberedSlotSequenceLexInfo : NumberedSlotLexInfo;
+        return isSequence ? NumberedSlotSequenceLexicalClass : NumberedSlotLexicalClass;
     }
     case Start::History:
         if (IsASCIILetter(peek()) && previous->expectsOperandAfter() && isOtherLanguage())
@@ -237,18 +237,18 @@ LexicalClass const* TokenScanner::scanFrom(Unicode c)
         if (at >= text.size() || peek() == '%') {
             while (accept('%')) {
             }
-            return OutRunLexInfo;
+            return OutRunLexicalClass;
         }
         skipDigits();
-        return NumberedOutLexInfo;
+        return NumberedOutLexicalClass;
     case Start::Parenthesis:
-        return accept('*') ? CommentOpenLexInfo : OpenParenLexInfo;
+        return accept('*') ? CommentOpenLexicalClass : OpenParenLexicalClass;
     case Start::Operator: {
         const bool quotesName = c == '\'' && startsSymbolHere() && previous->expectsOperandAfter();
         return quotesName && isOtherLanguage() ? scanName() : scanOperator(c);
     }
     }
-    return DefaultLexInfo;
+    return DefaultLexicalClass;
 }
 
 LexicalClass const* TokenScanner::scanOperator(Unicode c)
@@ -264,7 +264,7 @@ LexicalClass const* TokenScanner::scanOperator(Unicode c)
         const std::size_t stars = row.find_first_not_of(u'*');
         if (stars != row.npos && row[stars] == ')') {
             at += stars + 1;
-            return CommentCloseLexInfo;
+            return CommentCloseLexicalClass;
         }
     }
 
@@ -295,7 +295,7 @@ LexicalClass const* TokenScanner::scanBlanks(Unicode c)
         breaks |= !isNonBreaking(next);
         at += length;
     }
-    return breaks ? WhitespaceLexInfo : NonBreakingSpaceLexInfo;
+    return breaks ? WhitespaceLexicalClass : NonBreakingSpaceLexicalClass;
 }
 
 LexicalClass const* TokenScanner::scanEscape()
@@ -304,7 +304,7 @@ LexicalClass const* TokenScanner::scanEscape()
     const Unicode next = peek();
     if (isLineEnd(next)) {
         ++at;
-        return LineContinuationLexInfo;
+        return LineContinuationLexicalClass;
     }
     if (const EscapedCharacter escaped = decodeForClass(escape); escaped.length > 0) {
         at += std::size_t(escaped.length) - 1;
@@ -341,21 +341,21 @@ LexicalClass const* TokenScanner::scanNumber(bool isFraction)
     if (const std::size_t exponent = ExponentLength(text.substr(0, at), text.substr(at));
         exponent > 0 && isOtherLanguage()) {
         at += exponent;
-        return NumberLexInfo;
+        return NumberLexicalClass;
     }
 
     const bool hasMark = peek() == '`';
     if (hasMark && !skipPrecisionMark())
-        return MarkedNumberLexInfo;
+        return MarkedNumberLexicalClass;
     if (peek() != '*' || peek(1) != '^')
-        return hasMark ? MarkedNumberLexInfo : NumberLexInfo;
+        return hasMark ? MarkedNumberLexicalClass : NumberLexicalClass;
     at += 2;
     const bool hasSign = peek() == '+' || peek() == '-';
     if (IsASCIIDigit(peek(hasSign))) {
         at += hasSign;
         skipDigits();
     }
-    return MarkedNumberLexInfo;
+    return MarkedNumberLexicalClass;
 }
 
 // One backquote or two, and perhaps a number, which may have a sign behind two. False when the number ends
@@ -418,27 +418,27 @@ LexicalClass const* TokenScanner::scanSymbol()
     if (peek() == '_' && isOtherLanguage())
         return scanName();
     if (!accept('_'))
-        return SymbolLexInfo;
+        return SymbolLexicalClass;
     int blanks = 1;
     while (blanks < 3 && accept('_'))
         ++blanks;
     if (startsSymbolHere()) {
         while (skipSymbolCharacter()) {
         }
-        return acceptDefaultColon() ? HeadedDefaultPatternLexInfo : HeadedPatternLexInfo;
+        return acceptDefaultColon() ? HeadedDefaultPatternLexicalClass : HeadedPatternLexicalClass;
     }
     if (blanks == 1 && peek() == '.' && peek(1) != '.') {
         ++at;
-        return OptionalPatternLexInfo;
+        return OptionalPatternLexicalClass;
     }
-    return blanks < 3 && acceptDefaultColon() ? DefaultPatternLexInfo : PatternLexInfo;
+    return blanks < 3 && acceptDefaultColon() ? DefaultPatternLexicalClass : PatternLexicalClass;
 }
 
 LexicalClass const* TokenScanner::scanName()
 {
     while (accept('_') || skipSymbolCharacter()) {
     }
-    return SymbolLexInfo;
+    return SymbolLexicalClass;
 }
 
 // The colon before a pattern's default, and not one that begins an operator.
@@ -458,13 +458,15 @@ LexicalClass const* TokenScanner::scanBlankPattern()
     if (startsSymbolHere()) {
         while (skipSymbolCharacter()) {
         }
-        return HeadedBlankLexInfo;
+        return HeadedBlankLexicalClass;
     }
     if (blanks == 1 && peek() == '.' && peek(1) != '.') {
         ++at;
-        return OptionalBlankLexInfo;
+        return OptionalBlankLexicalClass;
     }
-    return blanks == 1 ? BlankLexInfo : blanks == 2 ? BlankSequenceLexInfo : BlankNullSequenceLexInfo;
+    return blanks == 1   ? BlankLexicalClass
+           : blanks == 2 ? BlankSequenceLexicalClass
+                         : BlankNullSequenceLexicalClass;
 }
 
 // Special tokens.
@@ -503,8 +505,8 @@ public:
         for (Unicode c = 1; c < asciiStarts.size(); ++c)
             if (const Start start = asciiStarts[c];
                 start == Start::Symbol || start == Start::Digit || start == Start::Operator)
-                classes[c] = {TokenScanner(SymbolLexInfo, {&c, 1}, nullptr).scan().info,
-                              TokenScanner(LineStartLexInfo, {&c, 1}, nullptr).scan().info};
+                classes[c] = {TokenScanner(SymbolLexicalClass, {&c, 1}, nullptr).scan().info,
+                              TokenScanner(LineStartLexicalClass, {&c, 1}, nullptr).scan().info};
     }
 
     // Null where more decides.
@@ -522,7 +524,7 @@ private:
 void InitLexicalClasses()
 {
     for (int c = 0x2100; c < 0xF900; ++c)
-        if (LexicalClass const* const info = BuiltinLexicalInfo(Unicode(c)))
+        if (LexicalClass const* const info = BuiltinLexicalClass(Unicode(c)))
             AddCharacterClass(Unicode(c), info);
 }
 
@@ -550,8 +552,8 @@ bool IsCodeInOtherLanguage(CellStyle const* style)
 
 LexicalClass const* ClassInOtherLanguages(std::u16string_view text)
 {
-    const LexedToken token = TokenScanner(LineStartLexInfo, text, nullptr, true).scan();
-    const bool isKnown = token.info == SymbolLexInfo || token.info == NumberLexInfo;
+    const LexedToken token = TokenScanner(LineStartLexicalClass, text, nullptr, true).scan();
+    const bool isKnown = token.info == SymbolLexicalClass || token.info == NumberLexicalClass;
     return isKnown && std::size_t(token.length) == text.size() ? token.info : nullptr;
 }
 
@@ -566,17 +568,17 @@ LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasM
     const bool isTooLong = isAlias && length == most;
     if (length == text.size() && !isTooLong && hasMore) {
         const int wanted = isAlias ? int(most - length) : mode == LexicalScan::FileName ? 20 : 40;
-        return {undefinedLexInfo, wanted};
+        return {UndefinedLexicalClass, wanted};
     }
     if (isAlias) {
         const bool isClosed = length < text.size() && text[length] == AliasDelimiterCharacter;
         if (length == 0 || !isClosed)
             return {nullptr, int(std::max<std::size_t>(length, isClosed))};
-        return {AliasTextLexInfo, int(length)};
+        return {AliasTextLexicalClass, int(length)};
     }
     if (length == 0)
         return {};
-    return {mode == LexicalScan::FileName ? FileNameLexInfo : RestOfLineLexInfo, int(length)};
+    return {mode == LexicalScan::FileName ? FileNameLexicalClass : RestOfLineLexicalClass, int(length)};
 }
 
 LexedToken LexTokenInText(LexicalClass const* previous, std::u16string_view text, CellStyle const* style,
@@ -585,7 +587,7 @@ LexedToken LexTokenInText(LexicalClass const* previous, std::u16string_view text
     const LexedToken token = LexToken(previous, text, style);
     if (previous->scanMode == LexicalScan::Token || token.info->type() == WhitespaceToken)
         return token;
-    if (previous->scanMode != LexicalScan::AliasText && (isQuoted || token.info == LexInfoDoubleQuote))
+    if (previous->scanMode != LexicalScan::AliasText && (isQuoted || token.info == DoubleQuoteLexicalClass))
         return token;
     const LexedToken special = LexSpecialToken(previous->scanMode, text, hasMore);
     return special.info ? special : token;
@@ -667,5 +669,5 @@ LexicalClass const* ClassInBooks(LexicalClass const* info)
 {
     constexpr Unicode TildeOperator = 0x223C;
     static LexicalClass const* const call = FindOperatorToken("~")->after;
-    return info == call ? LexicalInfoFor(TildeOperator) : info;
+    return info == call ? LexicalClassFor(TildeOperator) : info;
 }

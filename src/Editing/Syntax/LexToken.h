@@ -16,17 +16,17 @@ struct LexedToken
 // Gives the program's own characters their classes. Called at start-up, when the character tables are loaded.
 void InitLexicalClasses();
 
-// `previous` is the class of the last token that was no white space, LineStartLexInfo at the start of a line.
-// The style says whether f(x) is a call; without one it is.
+// `previous` is the class of the last token that was no white space, LineStartLexicalClass at the start of a
+// line. The style says whether f(x) is a call; without one it is.
 LexedToken LexToken(LexicalClass const* previous, std::u16string_view text, CellStyle const* style = nullptr);
 
 // Behind a token with a scan mode: a file name, the rest of the line, an alias. The class is null when none
-// begins there. It is undefinedLexInfo when as many characters more as the length says are needed to tell,
-// which is only asked for when there are some.
+// begins there. It is UndefinedLexicalClass when as many characters more as the length says are needed to
+// tell, which is only asked for when there are some.
 LexedToken LexSpecialToken(LexicalScan mode, std::u16string_view text, bool hasMore);
 inline bool IsSpecialToken(LexicalClass const* info)
 {
-    return info == FileNameLexInfo || info == RestOfLineLexInfo;
+    return info == FileNameLexicalClass || info == RestOfLineLexicalClass;
 }
 // Either of the two. In a string or a comment only aliases are special.
 LexedToken LexTokenInText(LexicalClass const* previous, std::u16string_view text, CellStyle const* style,
@@ -37,8 +37,8 @@ inline LexicalClass const* PreviousClassBehind(LexicalClass const* previous, Lex
     if (info->type() == WhitespaceToken)
         return previous;
     // A mark behind another one begins anew: the first may have been left standing.
-    const bool closesAlias = info == AliasDelimiterLexInfo && previous == AliasTextLexInfo;
-    return closesAlias ? DefaultLexInfo : info;
+    const bool closesAlias = info == AliasDelimiterLexicalClass && previous == AliasTextLexicalClass;
+    return closesAlias ? DefaultLexicalClass : info;
 }
 
 // Where inputs are texts, formulas stand among code in the language of some kernel, in which x_1 and %pi are

@@ -21,13 +21,13 @@ bool ContainsSpace(Box const& box)
 
 bool EndsOperand(Box const& token)
 {
-    LexicalClass const* const info = LexToken(SymbolLexInfo, token.characters()).info;
+    LexicalClass const* const info = LexToken(SymbolLexicalClass, token.characters()).info;
     return info && (info->type() == PostfixToken || info->type() == ClosingToken);
 }
 
 bool IsFunction(Box const& box)
 {
-    Box const& function = *StripAdminBoxes(&box);
+    Box const& function = *StripPassThroughBoxes(&box);
     const bool hasSign = function.is(BoxTypeNumber::RowBox) && function.childCount() == 2 &&
                          (function.child(1)->characters().starts_with(u'\'') ||
                           (function.child(1)->is(BoxFlag::SubSuperscript) &&
@@ -35,7 +35,7 @@ bool IsFunction(Box const& box)
     if (hasSign || function.is(BoxFlag::SubSuperscript))
         return IsFunction(*function.child(0));
     LexicalClass const* const info = LexicalClassOf(function);
-    return info == SymbolLexInfo || info == TextBoxLexInfo;
+    return info == SymbolLexicalClass || info == TextBoxLexicalClass;
 }
 
 void SetLexicalClass(BoxSlot& slot, LexicalClass const* info)
@@ -75,7 +75,7 @@ BoxSlot JuxtapositionOperator(Box const* leftOperand, LexicalClass const* left, 
         return nullptr;
     LexicalClass const* const space = between ? LexicalClassOf(*between) : nullptr;
     if (space && space->type() == WhitespaceToken) {
-        if (space != NewlineLexInfo || allowsNewline)
+        if (space != NewlineLexicalClass || allowsNewline)
             SetLexicalClass(between, InvisibleProductFor(space));
         return nullptr;
     }
@@ -88,8 +88,8 @@ namespace {
 // Lists and statements go on at the place where they began.
 bool keepsLevel(LexicalClass const* info)
 {
-    return info == CommaLexInfo || info == SemicolonLexInfo || info == InvisibleStatementLexInfo ||
-           info == CommentOpenLexInfo;
+    return info == CommaLexicalClass || info == SemicolonLexicalClass ||
+           info == InvisibleStatementLexicalClass || info == CommentOpenLexicalClass;
 }
 
 bool isComment(Box const& box)
@@ -110,15 +110,15 @@ int RowIndentIncrement(int level, Box const* row)
         const bool isBareBracket = info->type() == CallOpeningToken && &child == &row->children().front();
         if (info->type() < OperandToken)
             return keepsLevel(info) || isBareBracket ? level : level + 1;
-        isBelowRemark = isBelowRemark || info == NewlineLexInfo || isComment(*child);
+        isBelowRemark = isBelowRemark || info == NewlineLexicalClass || isComment(*child);
     }
     return isBelowRemark ? level : level + 1;
 }
 
 int TrailingIndent(Box const* box, int level)
 {
-    for (box = StripAdminBoxes(box); box->is(BoxFlag::Row) && box->childCount() > 0;
-         box = StripAdminBoxes(box->child(box->childCount() - 1))) {
+    for (box = StripPassThroughBoxes(box); box->is(BoxFlag::Row) && box->childCount() > 0;
+         box = StripPassThroughBoxes(box->child(box->childCount() - 1))) {
         int unclosed = 0;
         for (BoxSlot const& child : box->children()) {
             LexicalClass const* const info = LexicalClassOf(*child);
@@ -127,8 +127,8 @@ int TrailingIndent(Box const* box, int level)
         level += std::max(unclosed, 0);
     }
     LexicalClass const* const last = LexicalClassOf(*box);
-    const bool endsLine =
-        last == NewlineLexInfo || last == InvisibleStatementLexInfo || last == LineContinuationLexInfo;
+    const bool endsLine = last == NewlineLexicalClass || last == InvisibleStatementLexicalClass ||
+                          last == LineContinuationLexicalClass;
     if (endsLine && !box->characters().ends_with(IndentingNewlineCharacter))
         return 0;
     const bool waits = last->type() == PrefixToken || last->type() == InfixToken;
@@ -141,13 +141,13 @@ BoxSlot CopyForOtherPlace(Box const& box)
     LinearFormBox::takeFromLines(*copy);
     Box* token = BoxFirstLeaf(copy.get());
     while (token->parent &&
-           (token->parent->is(BoxFlag::Admin) || token->getLexicalClass() == TokenPieceLexInfo))
+           (token->parent->is(BoxFlag::PassThrough) || token->getLexicalClass() == TokenPieceLexicalClass))
         token = token->parent;
-    token = StripAdminBoxes(token);
-    if (!IsSpecialToken(token->getLexicalClass()) && token->getLexicalClass() != NumberLexInfo)
+    token = StripPassThroughBoxes(token);
+    if (!IsSpecialToken(token->getLexicalClass()) && token->getLexicalClass() != NumberLexicalClass)
         return copy;
     const auto scanAgain = [&copy](Box& piece) {
-        Box& text = *StripAdminBoxes(&piece);
+        Box& text = *StripPassThroughBoxes(&piece);
         ReplaceInTree(copy, text, TokenizeAndCreate(text.characters(), nullptr, {.keepsTokens = true}));
     };
     if (!token->is(BoxTypeNumber::RowBox)) {

@@ -8,25 +8,26 @@
 // White space between two operands is an operator: each class of it has one that stands for it.
 constexpr bool IsInvisibleProduct(LexicalClass const* info)
 {
-    return info >= InvisibleWhitespaceLexInfo && info <= InvisibleOperandLexInfo;
+    return info >= InvisibleWhitespaceLexicalClass && info <= InvisibleOperandLexicalClass;
 }
 constexpr LexicalClass const* InvisibleProductFor(LexicalClass const* space)
 {
-    return space == NonBreakingSpaceLexInfo  ? InvisibleNonBreakingLexInfo
-           : space == NewlineLexInfo         ? InvisibleNewlineLexInfo
-           : space == ScriptBaseLexInfo      ? InvisibleScriptBaseLexInfo
-           : space == ImplicitOperandLexInfo ? InvisibleOperandLexInfo
-                                             : InvisibleWhitespaceLexInfo;
+    return space == NonBreakingSpaceLexicalClass  ? InvisibleNonBreakingLexicalClass
+           : space == NewlineLexicalClass         ? InvisibleNewlineLexicalClass
+           : space == ScriptBaseLexicalClass      ? InvisibleScriptBaseLexicalClass
+           : space == ImplicitOperandLexicalClass ? InvisibleOperandLexicalClass
+                                                  : InvisibleWhitespaceLexicalClass;
 }
 // The class of the white space itself; any other class stays.
 constexpr LexicalClass const* SpaceClassOf(LexicalClass const* info)
 {
-    return info == InvisibleWhitespaceLexInfo                                     ? WhitespaceLexInfo
-           : info == InvisibleNonBreakingLexInfo                                  ? NonBreakingSpaceLexInfo
-           : info == InvisibleScriptBaseLexInfo                                   ? ScriptBaseLexInfo
-           : info == InvisibleOperandLexInfo                                      ? ImplicitOperandLexInfo
-           : info == InvisibleNewlineLexInfo || info == InvisibleStatementLexInfo ? NewlineLexInfo
-                                                                                  : info;
+    return info == InvisibleWhitespaceLexicalClass    ? WhitespaceLexicalClass
+           : info == InvisibleNonBreakingLexicalClass ? NonBreakingSpaceLexicalClass
+           : info == InvisibleScriptBaseLexicalClass  ? ScriptBaseLexicalClass
+           : info == InvisibleOperandLexicalClass     ? ImplicitOperandLexicalClass
+           : info == InvisibleNewlineLexicalClass || info == InvisibleStatementLexicalClass
+               ? NewlineLexicalClass
+               : info;
 }
 
 // A class with two forms of which one ends an operand and the other connects two, like that of ";".

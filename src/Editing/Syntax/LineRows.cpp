@@ -50,7 +50,8 @@ bool BeginsWithParenthesis(Box const* box)
 {
     while (box && !box->is(BoxTypeNumber::TextBox) && box->childCount() > 0)
         box = box->child(0);
-    return box && (box->getLexicalClass() == OpenParenLexInfo || box->getLexicalClass() == CallParenLexInfo);
+    return box && (box->getLexicalClass() == OpenParenLexicalClass ||
+                   box->getLexicalClass() == CallParenLexicalClass);
 }
 
 namespace {
@@ -61,10 +62,10 @@ bool holdsCall(Box const& row)
     Box const* function = nullptr; // the symbol or string before
     for (BoxSlot const& child : all) {
         LexicalClass const* const info = LexicalClassOf(*child);
-        if (info == CallParenLexInfo || (function && BeginsWithParenthesis(child.get())))
+        if (info == CallParenLexicalClass || (function && BeginsWithParenthesis(child.get())))
             return true;
-        if (info != ImplicitTimesLexInfo)
-            function = info == SymbolLexInfo || info == TextBoxLexInfo ? child.get() : nullptr;
+        if (info != ImplicitTimesLexicalClass)
+            function = info == SymbolLexicalClass || info == TextBoxLexicalClass ? child.get() : nullptr;
     }
     return false;
 }
@@ -73,7 +74,7 @@ bool holdsCall(Box const& row)
 
 bool HasCallAsBase(Box const& box)
 {
-    Box const* const scripts = StripAdminBoxes(&box);
+    Box const* const scripts = StripPassThroughBoxes(&box);
     RowBox const* const base =
         scripts->is(BoxFlag::SubSuperscript) && scripts->child(0) ? rowIn(*scripts->child(0)) : nullptr;
     return base && IsParsedRow(*base) && holdsCall(*base);
@@ -117,12 +118,13 @@ void WriteCallsAsCode(Box& box)
         if (!box.child(i))
             continue;
         LexicalClass const* const info = LexicalClassOf(*box.child(i));
-        const bool opensCall = info == CallParenLexInfo, closesCall = isInCall && info == CloseParenLexInfo;
+        const bool opensCall = info == CallParenLexicalClass,
+                   closesCall = isInCall && info == CloseParenLexicalClass;
         isInCall = opensCall || (isInCall && !closesCall);
         if (opensCall)
-            box.setChild(i, BasicBox::create(u'[', CallBracketLexInfo));
+            box.setChild(i, BasicBox::create(u'[', CallBracketLexicalClass));
         else if (closesCall)
-            box.setChild(i, BasicBox::create(u']', CloseBracketLexInfo));
+            box.setChild(i, BasicBox::create(u']', CloseBracketLexicalClass));
         else
             WriteCallsAsCode(*box.child(i));
     }
@@ -159,8 +161,8 @@ void FlattenOperatorRows(SplitLine& line)
 {
     const auto isLedByOperator = [](Box const& box) {
         LexicalClass const* const first = isOpenable(box) ? LexicalClassOf(*rowIn(box)->child(0)) : nullptr;
-        return first && (first == CommaLexInfo || first == PowerLexInfo || first == PlusMinusLexInfo ||
-                         first == PrefixPlusMinusLexInfo);
+        return first && (first == CommaLexicalClass || first == PowerLexicalClass ||
+                         first == PlusMinusLexicalClass || first == PrefixPlusMinusLexicalClass);
     };
     SplitLine flat;
     while (BoxSlot box = line.popRight()) {

@@ -30,7 +30,7 @@ constexpr std::u16string_view AssociativeOperators[] = {
 
 bool isSeparator(LexicalClass const* info)
 {
-    return info == CommaLexInfo || info == NewlineLexInfo || info == InvisibleStatementLexInfo;
+    return info == CommaLexicalClass || info == NewlineLexicalClass || info == InvisibleStatementLexicalClass;
 }
 
 // A token or structure of a line, whatever rows the parser has made.
@@ -49,7 +49,7 @@ struct Unit
     }
     bool isSpace() const
     {
-        return info()->type() == WhitespaceToken || info() == InvisibleWhitespaceLexInfo ||
+        return info()->type() == WhitespaceToken || info() == InvisibleWhitespaceLexicalClass ||
                BoxIsInsertedToken(box);
     }
     bool isOperand() const
@@ -59,7 +59,7 @@ struct Unit
     }
     bool isProduct() const
     {
-        return info()->type() == InfixToken && info()->precedence == TimesLexInfo->precedence;
+        return info()->type() == InfixToken && info()->precedence == TimesLexicalClass->precedence;
     }
     bool isNumber() const
     {
@@ -125,7 +125,7 @@ bool isWord(Unit const& unit, bool isBefore)
 
 Neighbour operandBeside(Unit const& unit, bool isBefore, bool isApart)
 {
-    return {TimesLexInfo->precedence, true, true, !isApart && isWord(unit, isBefore)};
+    return {TimesLexicalClass->precedence, true, true, !isApart && isWord(unit, isBefore)};
 }
 
 // Signs that stand one behind the other all wait for the same operand.
@@ -172,11 +172,12 @@ Neighbour neighbourBehind(std::vector<Unit> const& units, int place)
         if (unit.isOperand() && info->type() == OperandToken)
             return operandBeside(unit, false, isApart);
         if (info->type() == PrefixToken || info->type() == OpeningToken)
-            return {TimesLexInfo->precedence, true, true, !isApart && info == OpenParenLexInfo};
+            return {TimesLexicalClass->precedence, true, true, !isApart && info == OpenParenLexicalClass};
         if (info->type() != InfixToken && info->type() != PostfixToken)
             break;
-        const bool joins = info->type() == InfixToken && (info->group == LexicalGroup::Left ||
-                                                          info == PlusMinusLexInfo || isAssociative(unit));
+        const bool joins =
+            info->type() == InfixToken &&
+            (info->group == LexicalGroup::Left || info == PlusMinusLexicalClass || isAssociative(unit));
         return {info->precedence, joins};
     }
     return {};
@@ -185,7 +186,7 @@ Neighbour neighbourBehind(std::vector<Unit> const& units, int place)
 // In a displayed formula the letters of dx and xy are factors, or d acts on x.
 bool isOfLetters(Box const& token)
 {
-    return token.is(BoxTypeNumber::BasicBox) && token.getLexicalClass() == SymbolLexInfo &&
+    return token.is(BoxTypeNumber::BasicBox) && token.getLexicalClass() == SymbolLexicalClass &&
            token.resolvedStyle && !IsCodeStyle(token.resolvedStyle);
 }
 
@@ -197,8 +198,8 @@ struct Offered
     bool isBalanced = false;
     bool isSigned = false; // it begins with a sign that could also connect two operands
     // How tightly it binds to what stands before and behind it: a power at its end is raised alone.
-    int before = SymbolLexInfo->precedence, behind = SymbolLexInfo->precedence;
-    int loosest = SymbolLexInfo->precedence; // of its operators
+    int before = SymbolLexicalClass->precedence, behind = SymbolLexicalClass->precedence;
+    int loosest = SymbolLexicalClass->precedence; // of its operators
 };
 
 int precedenceOf(Unit const& unit)
@@ -245,7 +246,8 @@ Offered offeredBy(std::vector<Unit> const& all)
             const bool isOperator = info->type() <= PostfixToken && info->type() != OpeningToken;
             offered.isFormula &= !isSeparator(info);
             if (isProduct || isOperator)
-                loosest = std::min(loosest, isOperator ? precedenceOf(unit) : int(TimesLexInfo->precedence));
+                loosest =
+                    std::min(loosest, isOperator ? precedenceOf(unit) : int(TimesLexicalClass->precedence));
         }
         depth += int(info->opens() || (isBar && !closesBars));
         isBehindOperand = unit.isOperand() || closesBars;
@@ -267,7 +269,7 @@ Offered offeredBy(std::vector<Unit> const& all)
 // Nobody multiplies equations and statements: two of them side by side are still to be connected.
 bool reachesFor(Neighbour const& neighbour, int precedence)
 {
-    if (neighbour.isOperand && precedence < PlusMinusLexInfo->precedence)
+    if (neighbour.isOperand && precedence < PlusMinusLexicalClass->precedence)
         return false;
     return neighbour.precedence > precedence || (neighbour.precedence == precedence && !neighbour.joinsEqual);
 }
@@ -276,8 +278,8 @@ bool isPart(Offered const& offered, Neighbours const& around)
 {
     // Products keep their value beside signs and quotients: -a*b, a*b/c.
     const auto takes = [](Neighbour const& neighbour, int precedence) {
-        const bool isAmongFactors = neighbour.joinsEqual && precedence >= TimesLexInfo->precedence &&
-                                    neighbour.precedence <= PrefixPlusMinusLexInfo->precedence;
+        const bool isAmongFactors = neighbour.joinsEqual && precedence >= TimesLexicalClass->precedence &&
+                                    neighbour.precedence <= PrefixPlusMinusLexicalClass->precedence;
         return !isAmongFactors && reachesFor(neighbour, precedence);
     };
     return !offered.isFormula || offered.isOne || around.isInsideToken ||
@@ -296,7 +298,8 @@ void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
     const bool isUnconnected = around.isTerm && !offered.isSigned;
     if (!isWhole || (isToken && !isAlwaysApart && !around.isCall && !isUnconnected))
         return;
-    const bool isInBrackets = units.front().info() == OpenParenLexInfo && offered.before >= CallPrecedence;
+    const bool isInBrackets =
+        units.front().info() == OpenParenLexicalClass && offered.before >= CallPrecedence;
     // The f of f∘g would be one word with them.
     for (Neighbour* const beside : {&around.before, &around.behind})
         if (beside->isLetter && !offered.isOne)
@@ -306,7 +309,8 @@ void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
         offered.isSigned && (around.isTerm || (around.isCaret && around.before.isOperand));
     if (around.isCall || isConnected || isUnconnected)
         around.before = {};
-    const bool isSignTaken = offered.isSigned && around.before.precedence >= PlusMinusLexInfo->precedence;
+    const bool isSignTaken =
+        offered.isSigned && around.before.precedence >= PlusMinusLexicalClass->precedence;
     const bool isBracketed = (around.isCall && !isInBrackets) || isSignTaken ||
                              reachesFor(around.before, offered.before) ||
                              reachesFor(around.behind, offered.behind);
@@ -322,10 +326,10 @@ void keep(BoxSlot& content, Neighbours around, bool isAlwaysApart)
     if (needsSign)
         add(TokenizeAndCreate(u"+"));
     if (isBracketed)
-        add(BasicBox::create(u'(', OpenParenLexInfo));
+        add(BasicBox::create(u'(', OpenParenLexicalClass));
     add(std::move(content));
     if (isBracketed)
-        add(BasicBox::create(u')', CloseParenLexInfo));
+        add(BasicBox::create(u')', CloseParenLexicalClass));
     if (isSpacedBehind)
         add(MakeSpaceToken());
     content = CreateBox(BoxTypeNumber::RowBox, parts);
@@ -357,7 +361,7 @@ public:
                 if (right == start + part->characterCount)
                     found.behind = base.behind;
                 found.isCall = left < right && std::ranges::any_of(units, [=](Unit const& unit) {
-                                   return unit.start == left && unit.info() == CallParenLexInfo;
+                                   return unit.start == left && unit.info() == CallParenLexicalClass;
                                });
                 lookAtReplaced(units, left, right, found);
                 return found;
@@ -373,7 +377,7 @@ public:
             while (index < structure->childCount() && !isAround(index))
                 ++index;
             if (isOfLetters(*structure)) {
-                const Neighbour letters = {.precedence = TimesLexInfo->precedence, .isLetter = true};
+                const Neighbour letters = {.precedence = TimesLexicalClass->precedence, .isLetter = true};
                 const bool isAtStart = left == place, isAtEnd = right == place + structure->characterCount;
                 return {.before = isAtStart ? neighbourBefore(units, left) : letters,
                         .behind = isAtEnd ? neighbourBehind(units, right) : letters,
@@ -417,7 +421,7 @@ public:
 private:
     static bool changesSignOfSum(Unit const& sign, Offered const& behind)
     {
-        const int sum = PlusMinusLexInfo->precedence;
+        const int sum = PlusMinusLexicalClass->precedence;
         return sign.info()->precedence == sum && !isAssociative(sign) && behind.loosest <= sum;
     }
 
@@ -432,7 +436,7 @@ private:
         Neighbours inside = around;
         if (first->info()->type() == InfixToken) {
             around.isTerm = around.before.isOperand && std::next(first) != last &&
-                            first->info()->precedence == PlusMinusLexInfo->precedence;
+                            first->info()->precedence == PlusMinusLexicalClass->precedence;
             inside.before = neighbourBefore(units, first->end());
             ++first;
         }
@@ -551,8 +555,8 @@ bool HasOneValue(Box const& content, bool isInput)
     for (Unit const& unit : unitsOf(content, 0)) {
         LexicalClass const* const info = unit.info();
         depth += int(info->opens()) - int(info->type() == ClosingToken);
-        const bool isComma = info == CommaLexInfo && !isInput;
-        if (depth == 0 && (isComma || (info == InvisibleStatementLexInfo && !isSilent)))
+        const bool isComma = info == CommaLexicalClass && !isInput;
+        if (depth == 0 && (isComma || (info == InvisibleStatementLexicalClass && !isSilent)))
             return false;
         if (!unit.isSpace())
             isSilent = unit.box->characters() == u";";
@@ -574,8 +578,8 @@ bool HasWholeBrackets(Box const& content)
 void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts)
 {
     const std::span<BoxSlot> parts = base->children();
-    if (!IsParsedRow(*base) || parts.size() != 3 || LexicalClassOf(*parts[0]) != OpenParenLexInfo ||
-        LexicalClassOf(*parts[2]) != CloseParenLexInfo)
+    if (!IsParsedRow(*base) || parts.size() != 3 || LexicalClassOf(*parts[0]) != OpenParenLexicalClass ||
+        LexicalClassOf(*parts[2]) != CloseParenLexicalClass)
         return;
     const Offered inside = offeredBy(unitsOf(*parts[1], 0));
     const bool isStructure = !parts[1]->is(BoxTypeNumber::RowBox);
@@ -593,7 +597,7 @@ void DropBracketsOfBase(BoxSlot& base, BoxTypeNumber scripts)
 bool HasOwnScripts(LexicalClass const& info, std::u16string_view sign)
 {
     const bool isRelation = !sign.empty() && (sign[0] == u'|' || sign[0] > u'\x7F' || sign == u"->");
-    return info.marked || &info == AliasDelimiterLexInfo || (info.type() == InfixToken && isRelation) ||
+    return info.marked || &info == AliasDelimiterLexicalClass || (info.type() == InfixToken && isRelation) ||
            (info.type() == PrefixToken && !info.next && info.scanMode == LexicalScan::Token);
 }
 

@@ -17,13 +17,13 @@ constexpr std::u16string_view OpeningBrackets = u"([{\u230A\u2308", ClosingBrack
 bool isWordCharacter(char16_t c)
 {
     return IsASCIILetter(c) || IsASCIIDigit(c) || c == u'_' || c == u'.' || c == u'%' || c == u'$' ||
-           (c > u'\x7F' && !LexicalInfoFor(c));
+           (c > u'\x7F' && !LexicalClassFor(c));
 }
 
 // Such as ∞, which is a name by itself whatever stands beside it.
 bool isWholeName(char16_t c)
 {
-    return LexicalInfoFor(c) == SymbolLexInfo;
+    return LexicalClassFor(c) == SymbolLexicalClass;
 }
 
 // Behind the bracket that closes this one; npos when none does.
@@ -198,7 +198,7 @@ bool expectsOperandBehind(std::u16string_view text)
     if (text.empty() || ends.find(text.back()) != text.npos ||
         OpeningBrackets.find(text.back()) != text.npos || bindingOf(lastSign(text)) != NoOperator)
         return true;
-    LexicalClass const* const info = text.back() > u'\x7F' ? LexicalInfoFor(text.back()) : nullptr;
+    LexicalClass const* const info = text.back() > u'\x7F' ? LexicalClassFor(text.back()) : nullptr;
     return info && info->expectsOperandAfter();
 }
 
@@ -356,7 +356,7 @@ private:
 
 std::u16string_view LastOperandOf(std::u16string_view code)
 {
-    LexicalClass const* const last = code.empty() ? nullptr : LexicalInfoFor(code.back());
+    LexicalClass const* const last = code.empty() ? nullptr : LexicalClassFor(code.back());
     if (last && HasOwnScripts(*last, code.substr(code.size() - 1)))
         return code.substr(code.size() - 1); // limits belong to the ∑ of 2∑ alone
     const std::u16string text = withBarsAsBrackets(code);

@@ -83,7 +83,7 @@ constexpr int leftPrecedence(LexicalClass const* info)
 
 constexpr bool isSymbolOrPattern(LexicalClass const* info)
 {
-    return info >= SymbolLexInfo && info <= HeadedDefaultPatternLexInfo;
+    return info >= SymbolLexicalClass && info <= HeadedDefaultPatternLexicalClass;
 }
 
 constexpr bool isClosing(LexicalClass const* info)
@@ -113,7 +113,7 @@ bool isBar(Box const& box)
 // base where it goes on to the left.
 bool lacksStartOfBase(Box const& box)
 {
-    Box const* const scripts = StripAdminBoxes(&box);
+    Box const* const scripts = StripPassThroughBoxes(&box);
     if (!scripts->is(BoxFlag::SubSuperscript))
         return false;
     Box const* first = scripts->child(0);
@@ -138,14 +138,14 @@ bool beginsWithBar(Box const& box)
 // Scripts that were typed on the end of an operand may still hold that.
 Box const& tokenAhead(Box const& box)
 {
-    return lacksStartOfBase(box) ? tokenAhead(*StripAdminBoxes(&box)->child(0)) : box;
+    return lacksStartOfBase(box) ? tokenAhead(*StripPassThroughBoxes(&box)->child(0)) : box;
 }
 
 // A sign where an operand is expected names itself, as in |X/∼|.
 LexicalClass const* formInBars(LexicalClass const* before, LexicalClass const* info)
 {
     LexicalClass const* const form = LexicalFormBehind(before, info);
-    return before->type() == InfixToken && form->type() == InfixToken ? SymbolLexInfo : form;
+    return before->type() == InfixToken && form->type() == InfixToken ? SymbolLexicalClass : form;
 }
 
 // Plus and minus and their like, in whichever form.
@@ -165,7 +165,7 @@ bool beginsOperand(LexicalClass const* info)
 bool isKetEnd(LexicalClass const* info)
 {
     constexpr Unicode rightAngleBracket = 0x27E9;
-    return info == LexicalInfoFor(rightAngleBracket);
+    return info == LexicalClassFor(rightAngleBracket);
 }
 
 bool isFraction(LexicalClass const* info)
@@ -175,7 +175,8 @@ bool isFraction(LexicalClass const* info)
 
 constexpr bool isNewline(LexicalClass const* info)
 {
-    return info == NewlineLexInfo || info == InvisibleStatementLexInfo || info == InvisibleNewlineLexInfo;
+    return info == NewlineLexicalClass || info == InvisibleStatementLexicalClass ||
+           info == InvisibleNewlineLexicalClass;
 }
 
 // The left part of the line is the stack, the right part the input.
@@ -296,7 +297,7 @@ private:
     int* const cursor;
     int depth; // of linear syntax: even where its operators build boxes, below 0 outside of it
     std::vector<Operator> operators;
-    LexicalClass const* topInfo = LineStartLexInfo;
+    LexicalClass const* topInfo = LineStartLexicalClass;
     int top = 0;        // how far the stack reaches without the white space at its end
     int characters = 0; // on the stack
 };
@@ -353,7 +354,7 @@ void Parser::fold(int first, int last, BoxSlot&& box)
     top = below;
     while (top > 0 && infoAt(top - 1)->type() > OperandToken)
         --top;
-    topInfo = top > 0 ? infoAt(top - 1) : LineStartLexInfo;
+    topInfo = top > 0 ? infoAt(top - 1) : LineStartLexicalClass;
 }
 
 void Parser::foldRow(int first, int last)
@@ -400,17 +401,17 @@ bool Parser::isEnclosed(int precedence) const
         opener = opener > 0 ? operators[std::size_t(opener) - 1].opener : -1;
     if (opener < 0)
         return false;
-    return operators[std::size_t(opener)].info != RawOpenLexInfo || depth <= int(LinearSyntax::Inert);
+    return operators[std::size_t(opener)].info != RawOpenLexicalClass || depth <= int(LinearSyntax::Inert);
 }
 
 void Parser::take(BoxSlot&& box)
 {
     LexicalClass const* info = LexicalClassOf(*box);
     // What an earlier parse put in is put in again where it is still needed.
-    const bool isPutIn = info->implicit && StripAdminBoxes(box.get())->is(BoxTypeNumber::BasicBox);
+    const bool isPutIn = info->implicit && StripPassThroughBoxes(box.get())->is(BoxTypeNumber::BasicBox);
     if (isPutIn && (stackSize() > 0 || line.rightCount() == 0)) {
         moveCursor(characters, -box->characterCount);
-        if (settings.traditionalCalls && info == ImplicitTimesLexInfo &&
+        if (settings.traditionalCalls && info == ImplicitTimesLexicalClass &&
             BeginsWithParenthesis(line.rightBox()))
             OpenFirstRow(line);
         return;
@@ -422,7 +423,7 @@ void Parser::take(BoxSlot&& box)
         return;
     }
     if (isRestriction(*box)) {
-        SetLexicalClass(box, AlternativesLexInfo);
+        SetLexicalClass(box, AlternativesLexicalClass);
         info = LexicalClassOf(*box);
         act(std::move(box), info);
         return;
@@ -434,16 +435,16 @@ void Parser::take(BoxSlot&& box)
     if (isBarBeforeNorm(*box)) {
         BoxSlot bar = line.popRight();
         line.pushRight(std::move(box));
-        act(std::move(bar), MatchfixBarLexInfo);
+        act(std::move(bar), MatchfixBarLexicalClass);
         return;
     }
     if (isTwoBars(*box)) {
-        BoxSlot bar = WrapLike(BasicBox::create(u'|', MatchfixBarLexInfo), *box);
+        BoxSlot bar = WrapLike(BasicBox::create(u'|', MatchfixBarLexicalClass), *box);
         line.pushRight(bar->clone());
-        act(std::move(bar), MatchfixBarLexInfo);
+        act(std::move(bar), MatchfixBarLexicalClass);
         return;
     }
-    if (topInfo == RawFormLexInfo)
+    if (topInfo == RawFormLexicalClass)
         takeSettingsOfForm(top > 1 ? line.leftBoxes()[std::size_t(top) - 2].get() : nullptr);
     act(std::move(box), classHere(*box, info));
 }
@@ -470,7 +471,7 @@ void Parser::joinBars()
                 const BoxSlot next = line.popRight();
                 if (!isBar(*next))
                     line.pushRight(std::move(box));
-                box = BasicBox::create(std::u16string_view(u"||"), MatchfixNormLexInfo);
+                box = BasicBox::create(std::u16string_view(u"||"), MatchfixNormLexicalClass);
             }
         }
         place += box->characterCount;
@@ -482,11 +483,11 @@ void Parser::joinBars()
 // The base and its scripts are looked at one by one. Meanwhile an empty base stands between them.
 void Parser::takeOffBase(BoxSlot scripts, int place)
 {
-    const int end = place + StripAdminBoxes(scripts.get())->child(0)->characterCount;
+    const int end = place + StripPassThroughBoxes(scripts.get())->child(0)->characterCount;
     const int following = line.rightCount();
     int added = -scripts->characterCount;
     line.pushRight(std::move(scripts));
-    BoxSplitRight(nullptr, 0, line, nullptr, TextSplit::Never, SplitOptions());
+    SplitBoxRight(nullptr, 0, line, nullptr, TextSplit::Never, SplitOptions());
     for (int i = line.rightCount() - following; i-- > 0;)
         added += line.rightBox(i)->characterCount;
     moveCursor(end, added);
@@ -507,15 +508,15 @@ void Parser::takeSettingsOfForm(Box const* name)
 
 LexicalClass const* Parser::classHere(Box const& box, LexicalClass const* info)
 {
-    if (info == OpenParenLexInfo || info == CallParenLexInfo)
-        return settings.traditionalCalls && beginsCall() ? CallParenLexInfo : OpenParenLexInfo;
-    if ((info == OpenBracketLexInfo || info == CallBracketLexInfo) && settings.traditionalCalls &&
+    if (info == OpenParenLexicalClass || info == CallParenLexicalClass)
+        return settings.traditionalCalls && beginsCall() ? CallParenLexicalClass : OpenParenLexicalClass;
+    if ((info == OpenBracketLexicalClass || info == CallBracketLexicalClass) && settings.traditionalCalls &&
         beginsConcentration())
-        return OpenBracketLexInfo;
+        return OpenBracketLexicalClass;
     if (isNewline(info)) {
         const bool endsStatement = topInfo->type() == OperandToken && !isEnclosed(1) &&
-                                   StripAdminBoxes(&box)->is(BoxTypeNumber::BasicBox);
-        return endsStatement ? InvisibleStatementLexInfo : NewlineLexInfo;
+                                   StripPassThroughBoxes(&box)->is(BoxTypeNumber::BasicBox);
+        return endsStatement ? InvisibleStatementLexicalClass : NewlineLexicalClass;
     }
     if (isBar(info))
         return formOfBar(info);
@@ -542,7 +543,7 @@ LexicalClass const* Parser::chooseEnding(LexicalClass const* info)
     bool hasNewline = false;
     for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
         LexicalClass const* const next = SpaceClassOf(LexicalClassOf(*box));
-        if (next == NewlineLexInfo) {
+        if (next == NewlineLexicalClass) {
             if (!passesNewlines)
                 return postfix;
             hasNewline = true;
@@ -561,7 +562,7 @@ LexicalClass const* Parser::chooseEnding(LexicalClass const* info)
 // In traditional notation f(x) is a call, and f (x) a product.
 bool Parser::beginsCall()
 {
-    reduceFor(CallParenLexInfo);
+    reduceFor(CallParenLexicalClass);
     if (topInfo->type() != OperandToken || top <= 0 || !IsFunction(*line.leftBoxes()[std::size_t(top) - 1]))
         return false;
     const auto between = line.leftBoxes().subspan(std::size_t(top));
@@ -570,7 +571,7 @@ bool Parser::beginsCall()
 
 static std::u16string_view nameInScripts(Box const& box)
 {
-    Box const& inner = *StripAdminBoxes(&box);
+    Box const& inner = *StripPassThroughBoxes(&box);
     return inner.is(BoxFlag::SubSuperscript) ? nameInScripts(*inner.child(0)) : inner.characters();
 }
 
@@ -580,12 +581,12 @@ bool Parser::beginsConcentration()
 {
     Box const* const substance = line.rightBox();
     if (!substance || LexicalClassOf(*substance)->type() != OperandToken || !line.rightBox(1) ||
-        LexicalClassOf(*line.rightBox(1)) != CloseBracketLexInfo)
+        LexicalClassOf(*line.rightBox(1)) != CloseBracketLexicalClass)
         return false;
     const std::u16string_view name = nameInScripts(*substance);
     if (name.empty() || (name.size() == 1 && !IsASCIIUpperCase(name[0])))
         return false;
-    reduceFor(CallParenLexInfo);
+    reduceFor(CallParenLexicalClass);
     if (topInfo->type() != OperandToken || top <= 0)
         return false;
     const std::u16string_view word = nameInScripts(*line.leftBoxes()[std::size_t(top) - 1]);
@@ -630,11 +631,11 @@ void Parser::act(BoxSlot&& box, LexicalClass const* info)
 Parser::Bracket Parser::reduceFor(LexicalClass const* incoming)
 {
     const bool closes = isClosing(incoming);
-    const bool namesPattern = incoming == ColonLexInfo && isSymbolOrPattern(topInfo);
+    const bool namesPattern = incoming == ColonLexicalClass && isSymbolOrPattern(topInfo);
     int precedence = namesPattern ? PatternColonPrecedence : leftPrecedence(incoming);
     // "\%" goes with the script before it, whatever that is part of.
-    if (incoming == RawOtherscriptLexInfo)
-        precedence = OpenParenLexInfo->precedence;
+    if (incoming == RawOtherscriptLexicalClass)
+        precedence = OpenParenLexicalClass->precedence;
 
     bool isMismatched = false;
     while (!operators.empty()) {
@@ -650,12 +651,12 @@ Parser::Bracket Parser::reduceFor(LexicalClass const* incoming)
         if (info->precedence == precedence && !closes && info->group != LexicalGroup::Left)
             break;
         if (info->precedence == precedence && closes && !isMismatched) {
-            if (!settings.matchesDelimiters || ClosingLexInfo(info) == incoming)
+            if (!settings.matchesDelimiters || ClosingLexicalClass(info) == incoming)
                 return Bracket::Completed;
             isMismatched = true;
         }
         reduceInnermost(top);
-        if (incoming == RawOtherscriptLexInfo && info->boxConstruct)
+        if (incoming == RawOtherscriptLexicalClass && info->boxConstruct)
             precedence = incoming->precedence;
     }
     return isMismatched ? Bracket::Mismatched : Bracket::None;
@@ -688,9 +689,9 @@ void Parser::reduceInnermost(int end)
     if (info->opens())
         end = stackSize();
 
-    if (info == RawBoxLexInfo && depth > 0 && depth % 2 == 1)
+    if (info == RawBoxLexicalClass && depth > 0 && depth % 2 == 1)
         --depth;
-    else if (info == RawInterpretLexInfo && buildsForms())
+    else if (info == RawInterpretLexicalClass && buildsForms())
         depth -= 2;
     if (!builds) {
         foldRow(first, end);
@@ -719,13 +720,13 @@ void Parser::reduceInnermost(int end)
 
 void Parser::enterForm(LexicalClass const* info)
 {
-    if (info == RawOpenLexInfo && depth >= 0) {
+    if (info == RawOpenLexicalClass && depth >= 0) {
         depth += 2;
-    } else if (info == RawBoxLexInfo && depth >= 0) {
+    } else if (info == RawBoxLexicalClass && depth >= 0) {
         ++depth;
-    } else if (info == RawInterpretLexInfo && depth > int(LinearSyntax::Inert)) {
+    } else if (info == RawInterpretLexicalClass && depth > int(LinearSyntax::Inert)) {
         Box const* const next = line.rightBox();
-        if (next && LexicalClassOf(*next) == RawOpenLexInfo)
+        if (next && LexicalClassOf(*next) == RawOpenLexicalClass)
             depth += 2;
     }
 }
@@ -734,7 +735,7 @@ void Parser::enterForm(LexicalClass const* info)
 // again, together with what stands before it.
 void Parser::dissolveGroup(int opening)
 {
-    const bool isMarked = opening > 0 && infoAt(opening - 1) == RawInterpretLexInfo;
+    const bool isMarked = opening > 0 && infoAt(opening - 1) == RawInterpretLexicalClass;
     const int marks = isMarked ? 2 : 1;
     std::vector<BoxSlot> group = takeStack(opening + 1 - marks);
     const std::span<BoxSlot> parts = std::span(group).subspan(std::size_t(marks));
@@ -780,7 +781,7 @@ void Parser::forgetOperators(int first)
     top = below;
     while (top > 0 && infoAt(top - 1)->type() > OperandToken)
         --top;
-    topInfo = top > 0 ? infoAt(top - 1) : LineStartLexInfo;
+    topInfo = top > 0 ? infoAt(top - 1) : LineStartLexicalClass;
 }
 
 // Ends of operands.
@@ -805,12 +806,12 @@ void Parser::endOperand(BoxSlot&& box, LexicalClass const* info)
         buildPattern(first, info);
         return;
     }
-    if (info == CloseBracketLexInfo)
+    if (info == CloseBracketLexicalClass)
         info = closePart(box);
 
     const Bracket bracket = reduceFor(info);
     Operator const* const innermost = operators.empty() ? nullptr : &operators.back();
-    if (bracket == Bracket::Completed && info == RawCloseLexInfo && buildsForms()) {
+    if (bracket == Bracket::Completed && info == RawCloseLexicalClass && buildsForms()) {
         dissolveGroup(innermost->index);
         return;
     }
@@ -835,9 +836,9 @@ bool Parser::isDifferential(int index) const
 {
     if (index < 0)
         return false;
-    Box const* sign = StripAdminBoxes(line.leftBoxes()[std::size_t(index)].get());
+    Box const* sign = StripPassThroughBoxes(line.leftBoxes()[std::size_t(index)].get());
     if (sign->is(BoxTypeNumber::SuperscriptBox))
-        sign = StripAdminBoxes(sign->child(0));
+        sign = StripPassThroughBoxes(sign->child(0));
     return sign->characters() == u"d" || sign->characters() == u"\u2202";
 }
 
@@ -846,9 +847,9 @@ bool Parser::endsWithActingSign() const
 {
     if (topInfo->type() != PrefixToken)
         return false;
-    Box const* sign = StripAdminBoxes(line.leftBoxes()[std::size_t(top) - 1].get());
+    Box const* sign = StripPassThroughBoxes(line.leftBoxes()[std::size_t(top) - 1].get());
     while (sign->is(BoxFlag::Scripts))
-        sign = StripAdminBoxes(sign->child(0));
+        sign = StripPassThroughBoxes(sign->child(0));
     const std::u16string_view characters = sign->characters();
     return characters == u"\u2202" || characters == u"\u2207" || characters == u"\u2206";
 }
@@ -856,7 +857,7 @@ bool Parser::endsWithActingSign() const
 // In d²x/dt² and d⟨X⟩/dt the differential goes along with what it is of.
 int Parser::startOfNumerator(int operand) const
 {
-    if (operators.empty() || operators.back().info != ImplicitTimesLexInfo)
+    if (operators.empty() || operators.back().info != ImplicitTimesLexicalClass)
         return operand;
     const int before = operators.back().index - 1;
     return isDifferential(before) ? before : operand;
@@ -878,12 +879,12 @@ LexicalClass const* Parser::closePart(BoxSlot& box)
 {
     const int opener = operators.empty() ? -1 : operators.back().opener;
     Box const* const next = line.rightBox();
-    if (opener < 0 || operators[std::size_t(opener)].info != PartOpenLexInfo || !next ||
-        LexicalClassOf(*next) != CloseBracketLexInfo)
-        return CloseBracketLexInfo;
+    if (opener < 0 || operators[std::size_t(opener)].info != PartOpenLexicalClass || !next ||
+        LexicalClassOf(*next) != CloseBracketLexicalClass)
+        return CloseBracketLexicalClass;
     line.popRight();
-    box = BasicBox::create(u"]]", PartCloseLexInfo);
-    return PartCloseLexInfo;
+    box = BasicBox::create(u"]]", PartCloseLexicalClass);
+    return PartCloseLexicalClass;
 }
 
 // What the pattern makes may be part of something else than its operator was.
@@ -931,7 +932,7 @@ bool Parser::isBarBeforeNorm(Box const& box) const
     if (box.characters() != u"||" || !line.rightBox() || line.rightBox()->characters() != u"|")
         return false;
     if (StandSideBySide(topInfo->type(), OperandToken))
-        return innermostBar() == MatchfixBarLexInfo;
+        return innermostBar() == MatchfixBarLexicalClass;
     int level = 0;
     for (int i = 1; Box const* const next = line.rightBox(i); ++i) {
         LexicalClass const* const info = LexicalClassOf(*next);
@@ -959,9 +960,9 @@ bool Parser::isBehindNamedSign() const
 // A bar with scripts behind an operand, as in f|_A, that closes no other one.
 bool Parser::isRestriction(Box const& box) const
 {
-    Box const* const scripts = StripAdminBoxes(&box);
+    Box const* const scripts = StripPassThroughBoxes(&box);
     return scripts->is(BoxFlag::SubSuperscript) && scripts->child(0)->characters() == u"|" &&
-           StandSideBySide(topInfo->type(), OperandToken) && restricts(*scripts, MatchfixBarLexInfo);
+           StandSideBySide(topInfo->type(), OperandToken) && restricts(*scripts, MatchfixBarLexicalClass);
 }
 
 // In |f|_A| the last bar closes the first one. A power is that of |x|.
@@ -983,21 +984,21 @@ bool Parser::isLastBarNext() const
     if (!line.rightBox(next) || line.rightBox(next)->characters() != u"|")
         return false;
     ++next;
-    skip([](LexicalClass const* info) { return info == ImplicitTimesLexInfo; });
+    skip([](LexicalClass const* info) { return info == ImplicitTimesLexicalClass; });
     return !line.rightBox(next) || !beginsOperand(LexicalClassOf(*line.rightBox(next)));
 }
 
 // What was |f|_A before the last bar came.
 bool Parser::holdsRestriction(Box const& box) const
 {
-    Box const* const scripts = StripAdminBoxes(&box);
+    Box const* const scripts = StripPassThroughBoxes(&box);
     if (!scripts->is(BoxFlag::SubSuperscript))
         return false;
-    Box const* const base = StripAdminBoxes(scripts->child(0));
+    Box const* const base = StripPassThroughBoxes(scripts->child(0));
     if (base->is(BoxFlag::SubSuperscript))
         return holdsRestriction(*base);
-    return IsParsedRow(*base) && LexicalClassOf(*base->child(0)) == MatchfixBarLexInfo &&
-           !isOpen(MatchfixBarLexInfo) && !scripts->is(BoxTypeNumber::SuperscriptBox) && isLastBarNext();
+    return IsParsedRow(*base) && LexicalClassOf(*base->child(0)) == MatchfixBarLexicalClass &&
+           !isOpen(MatchfixBarLexicalClass) && !scripts->is(BoxTypeNumber::SuperscriptBox) && isLastBarNext();
 }
 
 // As in |x||y| and ||x|-|y||.
@@ -1009,21 +1010,21 @@ bool Parser::isTwoBars(Box const& box) const
         return closeOneByOne();
     LexicalClass const* const around = innermostBar();
     const bool opens =
-        around != MatchfixNormLexInfo && endsNextOperand(MatchfixBarLexInfo) && closeOneByOne();
-    return around == MatchfixBarLexInfo || opens;
+        around != MatchfixNormLexicalClass && endsNextOperand(MatchfixBarLexicalClass) && closeOneByOne();
+    return around == MatchfixBarLexicalClass || opens;
 }
 
 // Whether two bars that open here are closed on this level, and not both by the first sign that closes any.
 bool Parser::closeOneByOne() const
 {
     int level = 0, open = 2, openWithin = 0;
-    LexicalClass const* last = MatchfixBarLexInfo;
+    LexicalClass const* last = MatchfixBarLexicalClass;
     for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
         LexicalClass const* const info = LexicalClassOf(*box);
         level += int(info->opens()) - int(info->type() == ClosingToken);
         if (level < 0)
             return false;
-        if (level > 0 || info->type() == WhitespaceToken || info == ImplicitTimesLexInfo)
+        if (level > 0 || info->type() == WhitespaceToken || info == ImplicitTimesLexicalClass)
             continue;
         if (!isBar(info)) {
             last = formInBars(last, info);
@@ -1063,7 +1064,7 @@ LexicalClass const* Parser::formOfBar(LexicalClass const* bar) const
     Box const* const next = line.rightBox();
     const bool hasScripts = next && LexicalClassOf(*next)->type() == ScriptBaseToken;
     const bool isInfix = infix && StandSideBySide(topInfo->type(), OperandToken) &&
-                         (hasScripts ? restricts(*StripAdminBoxes(next), delimiter)
+                         (hasScripts ? restricts(*StripPassThroughBoxes(next), delimiter)
                                      : !isOpen(delimiter) && !endsNextOperand(delimiter) && !opensKet());
     return isInfix ? infix : delimiter;
 }
@@ -1073,7 +1074,8 @@ bool Parser::opensKet() const
 {
     const auto opens = [](Operator const& each) { return each.info->opens(); };
     const auto around = std::ranges::find_if(operators.rbegin(), operators.rend(), opens);
-    if (settings.matchesDelimiters || (around != operators.rend() && isKetEnd(ClosingLexInfo(around->info))))
+    if (settings.matchesDelimiters ||
+        (around != operators.rend() && isKetEnd(ClosingLexicalClass(around->info))))
         return false;
     int level = 0;
     for (int i = 0; Box const* const box = line.rightBox(i); ++i) {
@@ -1125,7 +1127,7 @@ void Parser::juxtapose(BoxSlot&& box, LexicalClass const* info)
     if (buildsForms()) {
         // The form before it may be complete, and then belong together with this in another way.
         const int before = top;
-        reduceFor(ImplicitTimesLexInfo);
+        reduceFor(ImplicitTimesLexicalClass);
         if (top != before) {
             line.pushRight(std::move(box));
             return;
@@ -1133,8 +1135,8 @@ void Parser::juxtapose(BoxSlot&& box, LexicalClass const* info)
     }
     enterForm(info);
     const bool isUnknown =
-        topInfo == DefaultLexInfo && isUndividedText(*line.leftBoxes()[std::size_t(top) - 1]);
-    if (info != CommentOpenLexInfo && !isUnknown)
+        topInfo == DefaultLexicalClass && isUndividedText(*line.leftBoxes()[std::size_t(top) - 1]);
+    if (info != CommentOpenLexicalClass && !isUnknown)
         connectOperands();
     push(std::move(box), info);
 }
@@ -1145,7 +1147,7 @@ void Parser::connectOperands()
 {
     if (top == stackSize()) {
         BoxSlot times = WrapLike(MakeImplicitTimes(), *line.leftBox());
-        reduceFor(ImplicitTimesLexInfo);
+        reduceFor(ImplicitTimesLexicalClass);
         insert(std::move(times));
         return;
     }
@@ -1158,8 +1160,8 @@ void Parser::connectOperands()
     std::vector<BoxSlot> spaces = takeStack(place);
     LexicalClass const* const info = LexicalClassOf(*spaces.front());
     LexicalClass const* const sign =
-        isNewline(info) && classHere(*spaces.front(), info) == InvisibleStatementLexInfo
-            ? InvisibleStatementLexInfo
+        isNewline(info) && classHere(*spaces.front(), info) == InvisibleStatementLexicalClass
+            ? InvisibleStatementLexicalClass
             : InvisibleProductFor(SpaceClassOf(info));
     reduceFor(sign);
     if (settings.collapsesWhitespace && depth < 0 && !isNewline(info) && isBlank(*spaces.front())) {
@@ -1177,7 +1179,7 @@ void Parser::connectWithoutOperand(BoxSlot&& box, LexicalClass const* info)
 {
     // "a; , b": the semicolon ends something after all.
     const bool canEnd =
-        topInfo->type() == InfixToken && IsPostfixOrInfix(topInfo) && info != SemicolonLexInfo;
+        topInfo->type() == InfixToken && IsPostfixOrInfix(topInfo) && info != SemicolonLexicalClass;
     if (canEnd && top > 1 && infoAt(top - 2)->type() >= PostfixToken) {
         SetLexicalClass(line.leftBoxes()[std::size_t(top) - 1], topInfo->next);
         topInfo = topInfo->next;
@@ -1187,7 +1189,7 @@ void Parser::connectWithoutOperand(BoxSlot&& box, LexicalClass const* info)
     }
     const bool isWeaker = !topInfo->boxConstruct || topInfo->precedence < info->precedence;
     if (!isWeaker && !info->boxConstruct) {
-        push(std::move(box), DefaultLexInfo);
+        push(std::move(box), DefaultLexicalClass);
         return;
     }
     if (topInfo->boxConstruct && info->boxConstruct && buildsForms())
@@ -1201,21 +1203,21 @@ int Parser::startOfBase(BoxTypeNumber scripts)
 {
     if (StandSideBySide(topInfo->type(), OperandToken))
         reduceFor(TemplateClassOf(scripts));
-    const bool isAtStart = top == 0 || topInfo->opens() || topInfo == CommaLexInfo;
+    const bool isAtStart = top == 0 || topInfo->opens() || topInfo == CommaLexicalClass;
     return isAtStart ? stackSize() : top - 1;
 }
 
 // A script without a base takes what stands before it.
 void Parser::takeBase(BoxSlot script)
 {
-    Box* target = StripAdminBoxes(script.get());
+    Box* target = StripPassThroughBoxes(script.get());
     if (target->childCount() == 0) {
-        push(std::move(script), ScriptBaseLexInfo);
+        push(std::move(script), ScriptBaseLexicalClass);
         return;
     }
     // Of scripts on scripts it is the innermost that lack it.
-    while (StripAdminBoxes(target->child(0))->childCount() > 0)
-        target = StripAdminBoxes(target->child(0));
+    while (StripPassThroughBoxes(target->child(0))->childCount() > 0)
+        target = StripPassThroughBoxes(target->child(0));
     if (buildsForms() && topInfo->boxConstruct && topInfo->type() < PostfixToken)
         insert(MakeEmptyOperand());
     std::vector<BoxSlot> base = takeStack(startOfBase(target->typeNumber()));
@@ -1247,21 +1249,21 @@ void Parser::shiftSpace(BoxSlot&& box, LexicalClass const* info)
         if (settings.indentsNewlines && box->characters() == u"\n" && box->is(BoxTypeNumber::BasicBox))
             static_cast<BasicBox&>(*box).setCharacters({&IndentingNewlineCharacter, 1});
         // One space is enough, and a line break is one.
-        if (isBlank(*box) && top < stackSize() && info != NewlineLexInfo &&
-            LexicalClassOf(*line.leftBox()) == NewlineLexInfo) {
+        if (isBlank(*box) && top < stackSize() && info != NewlineLexicalClass &&
+            LexicalClassOf(*line.leftBox()) == NewlineLexicalClass) {
             moveCursor(characters, -box->characterCount);
             return;
         }
         trimSpace(*box, info);
     }
     // Of several line breaks the last one ends the statement.
-    if (topInfo == InvisibleStatementLexInfo && info == NewlineLexInfo) {
+    if (topInfo == InvisibleStatementLexicalClass && info == NewlineLexicalClass) {
         const Operator statement = operators.back();
-        SetLexicalClass(line.leftBoxes()[std::size_t(statement.index)], NewlineLexInfo);
+        SetLexicalClass(line.leftBoxes()[std::size_t(statement.index)], NewlineLexicalClass);
         operators.pop_back();
         top = statement.below;
-        topInfo = top > 0 ? infoAt(top - 1) : LineStartLexInfo;
-        info = InvisibleStatementLexInfo;
+        topInfo = top > 0 ? infoAt(top - 1) : LineStartLexicalClass;
+        info = InvisibleStatementLexicalClass;
     }
     push(std::move(box), info);
 }
@@ -1275,9 +1277,9 @@ void Parser::trimSpace(Box const& next, LexicalClass const* info)
         top > 0 ? line.leftBoxes()[std::size_t(top) - 1]->characters() : std::u16string_view();
     // 1` +2 is a sum, 1`+2 a number.
     const bool keepsApart =
-        before == u"\\" ||
-        (topInfo == MarkedNumberLexInfo && before.ends_with(u'`') &&
-         (info == NumberLexInfo || info == PlusMinusLexInfo || next.characters().starts_with(u'-')));
+        before == u"\\" || (topInfo == MarkedNumberLexicalClass && before.ends_with(u'`') &&
+                            (info == NumberLexicalClass || info == PlusMinusLexicalClass ||
+                             next.characters().starts_with(u'-')));
     if (isNewline(LexicalClassOf(*line.leftBox())) || keepsApart)
         return;
     BoxSlot const space = std::move(takeStack(stackSize() - 1).front());

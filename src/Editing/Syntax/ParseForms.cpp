@@ -44,8 +44,8 @@ BoxSlot rowOf(std::span<BoxSlot> boxes)
 // The text that could not be built, as it is written.
 BoxSlot asText(std::span<BoxSlot> boxes)
 {
-    BoxSlot parts[] = {BasicBox::create(u"\\(", BoxOpenLexInfo), rowOf(boxes),
-                       BasicBox::create(u"\\)", BoxCloseLexInfo)};
+    BoxSlot parts[] = {BasicBox::create(u"\\(", BoxOpenLexicalClass), rowOf(boxes),
+                       BasicBox::create(u"\\)", BoxCloseLexicalClass)};
     return RowBox::create(parts, {});
 }
 
@@ -232,7 +232,7 @@ BoxSlot BuildActiveForm(LexicalClass const* info, std::span<BoxSlot> boxes, int 
     }
     // A group that nobody closed. Without anything in it the bracket is text, or it would wait for ever.
     if (boxes.size() == 1)
-        SetLexicalClass(boxes.front(), DefaultLexInfo);
+        SetLexicalClass(boxes.front(), DefaultLexicalClass);
     return rowOf(boxes);
 }
 

@@ -255,7 +255,7 @@ private:
     {
         const LexedToken token = LexToken(previous, text.substr(at), reading.style);
         const std::u16string_view characters = text.substr(at, std::size_t(token.length));
-        const bool isQuote = token.info == LexInfoDoubleQuote;
+        const bool isQuote = token.info == DoubleQuoteLexicalClass;
         const bool closes = isQuote && isInString() && quote == characters.front();
         if (isQuote && !isInString()) {
             openQuote = line.leftCount();
@@ -263,8 +263,8 @@ private:
             sourceStart = at;
         }
         at += characters.size();
-        const bool isMarkedInString = isInString() && token.info == MarkedNumberLexInfo;
-        add(BasicBox::create(characters, isMarkedInString ? NumberLexInfo : token.info));
+        const bool isMarkedInString = isInString() && token.info == MarkedNumberLexicalClass;
+        add(BasicBox::create(characters, isMarkedInString ? NumberLexicalClass : token.info));
         if (closes)
             gatherString();
         return true;
@@ -307,7 +307,7 @@ private:
 
     std::u16string_view const text;
     StringReading const& reading;
-    LexicalClass const* previous = LineStartLexInfo;
+    LexicalClass const* previous = LineStartLexicalClass;
     SplitLine line;
     std::size_t at = 0, sourceStart = 0;
     int openQuote = -1; // on the line

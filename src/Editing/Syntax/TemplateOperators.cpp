@@ -16,7 +16,7 @@ constexpr std::array Operators = {FractionTemplate, SubscriptTemplate, Superscri
 // The operand before it, and a part that is still to be written.
 BoxSlot makePattern(BoxTypeNumber type)
 {
-    return CreateBoxAround(type, BasicBox::createPlain(u"#", SymbolLexInfo), MakePlaceholderToken());
+    return CreateBoxAround(type, BasicBox::createPlain(u"#", SymbolLexicalClass), MakePlaceholderToken());
 }
 
 }
@@ -26,14 +26,14 @@ LexicalClass const* TemplateClassOf(BoxTypeNumber scripts)
     const BoxTypeNumber first = scripts == BoxTypeNumber::SubsuperscriptBox    ? BoxTypeNumber::SubscriptBox
                                 : scripts == BoxTypeNumber::UnderoverscriptBox ? BoxTypeNumber::UnderscriptBox
                                                                                : scripts;
-    return LexicalInfoFor(std::ranges::find(Operators, first, &TemplateOperator::type)->character);
+    return LexicalClassFor(std::ranges::find(Operators, first, &TemplateOperator::type)->character);
 }
 
 void InitTemplateOperators()
 {
     static std::array<LexicalClass, Operators.size()> classes;
     for (std::size_t i = 0; i < Operators.size(); ++i) {
-        LexicalClass const* const listed = LexicalInfoFor(Operators[i].character);
+        LexicalClass const* const listed = LexicalClassFor(Operators[i].character);
         if (!listed)
             continue;
         classes[i] = *listed;

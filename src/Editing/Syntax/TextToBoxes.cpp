@@ -130,27 +130,29 @@ bool TextReader::readExpression()
 void TextReader::readToken()
 {
     LexedToken token = LexTokenInText(previous, text.substr(at), style, isInString() || comments > 0);
-    if (token.info == AliasTextLexInfo)
+    if (token.info == AliasTextLexicalClass)
         token = LexToken(previous, text.substr(at), style);
     const std::u16string_view characters = text.substr(at, std::size_t(token.length));
     at += characters.size();
     LexicalClass const* info = token.info;
-    if (info == LexInfoDoubleQuote) {
+    if (info == DoubleQuoteLexicalClass) {
         readQuote(characters.front());
         return;
     }
     if (isInString()) {
-        string.groups += int(info == RawOpenLexInfo) - int(info == RawCloseLexInfo && string.groups > 0);
-        if (info == MarkedNumberLexInfo)
-            info = NumberLexInfo;
+        string.groups +=
+            int(info == RawOpenLexicalClass) - int(info == RawCloseLexicalClass && string.groups > 0);
+        if (info == MarkedNumberLexicalClass)
+            info = NumberLexicalClass;
         // Only a string that was opened in a comment ends with it.
-        if (string.isInComment && info == CommentCloseLexInfo)
+        if (string.isInComment && info == CommentCloseLexicalClass)
             closeString();
     } else if (replacements && replaceToken(characters)) {
         return;
     }
     if (!isInString())
-        comments += int(info == CommentOpenLexInfo) - int(info == CommentCloseLexInfo && comments > 0);
+        comments +=
+            int(info == CommentOpenLexicalClass) - int(info == CommentCloseLexicalClass && comments > 0);
     add(MakeScannedToken(characters, info), info);
 }
 
@@ -160,7 +162,7 @@ void TextReader::readQuote(Unicode quote)
     const bool closes = isInString() && string.groups == 0 && string.quote == quote;
     if (!isInString())
         string = {line->leftCount(), quote, comments > 0, 0, at - 1};
-    add(BasicBox::create(quote, LexInfoDoubleQuote), LexInfoDoubleQuote);
+    add(BasicBox::create(quote, DoubleQuoteLexicalClass), DoubleQuoteLexicalClass);
     if (closes)
         closeString();
 }
@@ -212,7 +214,7 @@ BoxSlot onlyToken(std::u16string_view text, CellStyle* style, TextReading const&
         LexicalClass const* const info = reading.keepsTokens ? ClassInOtherLanguages(text) : nullptr;
         return info ? MakeScannedToken(text, info) : nullptr;
     }
-    return token.info != LexInfoDoubleQuote ? MakeScannedToken(text, token.info) : nullptr;
+    return token.info != DoubleQuoteLexicalClass ? MakeScannedToken(text, token.info) : nullptr;
 }
 
 ParseSettings settingsFor(CellStyle* style, TextReading const& reading)
@@ -233,7 +235,7 @@ BoxSlot restOfLine(std::u16string_view characters)
 {
     std::u16string text(characters);
     std::ranges::replace_if(text, IsSpaceVariant, u' ');
-    return BasicBox::create(text, RestOfLineLexInfo);
+    return BasicBox::create(text, RestOfLineLexicalClass);
 }
 
 BoxSlot readTokens(std::u16string_view text, CellStyle* style, TextReading const& reading,
@@ -267,7 +269,7 @@ BoxSlot readText(std::u16string_view text, CellStyle* style, TextReading const& 
 
 BoxSlot MakeScannedToken(std::u16string_view characters, LexicalClass const* info)
 {
-    return info == RestOfLineLexInfo ? restOfLine(characters) : BasicBox::create(characters, info);
+    return info == RestOfLineLexicalClass ? restOfLine(characters) : BasicBox::create(characters, info);
 }
 
 BoxSlot TokenizeAndCreate(std::u16string_view text, CellStyle* style, TextReading const& reading,
@@ -278,7 +280,7 @@ BoxSlot TokenizeAndCreate(std::u16string_view text, CellStyle* style, TextReadin
     if (isName) {
         if (endsInString)
             *endsInString = false;
-        return std::make_unique<BasicBox>(text, SymbolLexInfo);
+        return std::make_unique<BasicBox>(text, SymbolLexicalClass);
     }
     const bool hasEscapes =
         reading.resolvesEscapes && style && text.size() > 3 && text.find(u'\\') != text.npos;
@@ -388,7 +390,7 @@ BoxSlot boxesSpelledIn(std::u16string_view text, CellStyle* style, bool isBoxTex
     std::u16string converted(text);
     const bool isRead = LinearSyntaxToRaw(converted, isBoxText);
     if (!isRead || converted.size() < text.size())
-        return BasicBox::create(converted, DefaultLexInfo);
+        return BasicBox::create(converted, DefaultLexicalClass);
     if (reading.isImport) {
         converted = withNamedCharacters(WithRawForms(withExponents(converted)));
         if (reading.collapsesBlanks) {

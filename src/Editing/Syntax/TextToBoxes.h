@@ -23,8 +23,8 @@ struct TextReading
 // Never null. Boxes are laid out as far as the style is given. `endsInString` says whether a string is left
 // open.
 BoxSlot TokenizeAndCreate(std::u16string_view text, CellStyle* style = nullptr,
-                          TextReading const& reading = {}, LexicalClass const* previous = LineStartLexInfo,
-                          bool* endsInString = nullptr);
+                          TextReading const& reading = {},
+                          LexicalClass const* previous = LineStartLexicalClass, bool* endsInString = nullptr);
 
 // A token as it was scanned.
 BoxSlot MakeScannedToken(std::u16string_view characters, LexicalClass const* info);

@@ -23,7 +23,7 @@ RowBox const* tokenOfPieces(Box const& content)
 
 void appendCharacters(std::u16string& text, Box const& box)
 {
-    Box const& content = *StripAdminBoxes(&box);
+    Box const& content = *StripPassThroughBoxes(&box);
     if (RowBox const* const row = tokenOfPieces(content)) {
         for (BoxSlot const& piece : row->children())
             appendCharacters(text, *piece);
@@ -36,7 +36,7 @@ void appendCharacters(std::u16string& text, Box const& box)
 
 bool haveSameWrappers(Box const* a, Box const* b)
 {
-    for (; a->is(BoxFlag::Admin) || b->is(BoxFlag::Admin); a = a->child(0), b = b->child(0))
+    for (; a->is(BoxFlag::PassThrough) || b->is(BoxFlag::PassThrough); a = a->child(0), b = b->child(0))
         if (!a->is(b->typeNumber()) || a->optionValues() != b->optionValues() ||
             a->ownOptions() != b->ownOptions())
             return false;
@@ -48,10 +48,10 @@ bool isSameClass(LexicalClass const* scanned, LexicalClass const* standing)
 {
     if (SpaceClassOf(scanned) == SpaceClassOf(standing))
         return true;
-    if (scanned == NumberLexInfo)
-        return standing == MarkedNumberLexInfo;
-    if (scanned == OpenParenLexInfo || scanned == CallParenLexInfo)
-        return standing == OpenParenLexInfo || standing == CallParenLexInfo;
+    if (scanned == NumberLexicalClass)
+        return standing == MarkedNumberLexicalClass;
+    if (scanned == OpenParenLexicalClass || scanned == CallParenLexicalClass)
+        return standing == OpenParenLexicalClass || standing == CallParenLexicalClass;
     for (LexicalClass const* form = standing->next; form && form != standing; form = form->next)
         if (form == scanned)
             return !(standing->type() == PrefixToken && form->type() == PostfixToken);
@@ -62,7 +62,7 @@ bool isSameClass(LexicalClass const* scanned, LexicalClass const* standing)
 
 bool TokenWindow::isToken(Box const& box)
 {
-    Box const& content = *StripAdminBoxes(&box);
+    Box const& content = *StripPassThroughBoxes(&box);
     if (content.is(BoxTypeNumber::NumberBox))
         return static_cast<NumberBox const&>(content).isPlainToken();
     return content.is(BoxFlag::StringLeaf) || tokenOfPieces(content);
@@ -114,7 +114,7 @@ int TokenWindow::lengthUpToSign(int length) const
     const std::size_t end = at + std::size_t(length);
     for (std::size_t i = next; i < parts.size() && parts[i].end < end; ++i) {
         const Unicode following = text[parts[i].end];
-        if (LexicalClassOf(*parts[i].box) == MarkedNumberLexInfo && text[parts[i].end - 1] == u'`' &&
+        if (LexicalClassOf(*parts[i].box) == MarkedNumberLexicalClass && text[parts[i].end - 1] == u'`' &&
             (following == u'-' || following == u'+'))
             return int(parts[i].end - at);
     }
@@ -164,7 +164,7 @@ BoxSlot TokenWindow::take(LexedToken const& token)
         return takePiece(end, token.info);
     std::vector<BoxSlot> pieces;
     while (at < end)
-        pieces.push_back(takePiece(endOfStyle(end), TokenPieceLexInfo));
+        pieces.push_back(takePiece(endOfStyle(end), TokenPieceLexicalClass));
     return MakeRowBoxWithLexicalClass(pieces, token.info, nullptr);
 }
 
@@ -172,7 +172,7 @@ BoxSlot TokenWindow::take(LexedToken const& token)
 void TokenWindow::openTokensOfPieces(std::size_t end)
 {
     for (std::size_t i = next; i < parts.size() && parts[i].start < end; ++i) {
-        if (!tokenOfPieces(*StripAdminBoxes(parts[i].box.get())))
+        if (!tokenOfPieces(*StripPassThroughBoxes(parts[i].box.get())))
             continue;
         Part whole = std::move(parts[i]);
         SpreadWrapper(whole.box);
@@ -219,7 +219,7 @@ std::vector<BoxSlot> TokenWindow::takeRest()
     while (next < parts.size()) {
         Part& part = parts[next];
         if (part.start < at || part.isChanged) {
-            rest.push_back(takePiece(part.end, DefaultLexInfo));
+            rest.push_back(takePiece(part.end, DefaultLexicalClass));
         } else {
             rest.push_back(std::move(part.box));
             advance(part.end);

@@ -61,7 +61,7 @@ bool holdsCommentMark(Box const& box)
 {
     if (box.is(BoxTypeNumber::BasicBox)) {
         LexicalClass const* const info = LexicalClassOf(box);
-        return info == CommentOpenLexInfo || info == CommentCloseLexInfo;
+        return info == CommentOpenLexicalClass || info == CommentCloseLexicalClass;
     }
     if (box.is(BoxTypeNumber::TextBox) && box.childCount() == 0)
         return box.characters().find(u"*)") != std::u16string_view::npos;
@@ -76,7 +76,8 @@ bool holdsCommentMark(Box const& box)
 bool holdsStringMark(Box const& box)
 {
     LexicalClass const* const info = LexicalClassOf(box);
-    return box.is(BoxTypeNumber::TextBox) || info == LexInfoDoubleQuote || info == AliasDelimiterLexInfo ||
+    return box.is(BoxTypeNumber::TextBox) || info == DoubleQuoteLexicalClass ||
+           info == AliasDelimiterLexicalClass ||
            std::ranges::any_of(box.children(),
                                [](BoxSlot const& child) { return child && holdsStringMark(*child); });
 }
@@ -84,9 +85,9 @@ bool holdsStringMark(Box const& box)
 // Scripts keep their base, as long as no string begins or ends in it: the text may become code again.
 bool staysWholeInString(Box const& box)
 {
-    Box const* const scripts = StripAdminBoxes(&box);
+    Box const* const scripts = StripPassThroughBoxes(&box);
     if (!scripts->is(BoxFlag::SubSuperscript) || !scripts->child(0) ||
-        SpaceClassOf(scripts->child(0)->getLexicalClass()) == ScriptBaseLexInfo)
+        SpaceClassOf(scripts->child(0)->getLexicalClass()) == ScriptBaseLexicalClass)
         return false;
     return !holdsStringMark(*scripts->child(0));
 }
@@ -112,7 +113,7 @@ private:
 
     bool isToken(Box const& box) const
     {
-        return !(work.isText && box.is(BoxFlag::Admin)) && TokenWindow::isToken(box);
+        return !(work.isText && box.is(BoxFlag::PassThrough)) && TokenWindow::isToken(box);
     }
     bool isImplicit(Box const& box) const { return isToken(box) && LexicalClassOf(box)->implicit; }
     void takeFromLeft();
@@ -154,7 +155,7 @@ private:
     SplitLine& right;
     Retokenizing& work;
     TokenWindow window;
-    LexicalClass const* previous = LineStartLexInfo;
+    LexicalClass const* previous = LineStartLexicalClass;
     OpenString string;
     int comments = 0;      // open ones
     int aliasStart = -1;   // in characters: the mark that waits for the other one
@@ -175,7 +176,7 @@ void SeamScanner::run()
         LexedToken token = scan();
         if (replaceAbbreviation(token))
             return;
-        if (token.info == AliasTextLexInfo)
+        if (token.info == AliasTextLexicalClass)
             token = LexToken(previous, window.rest(), work.style);
         place(token);
     }
@@ -203,7 +204,7 @@ void SeamScanner::takeFromLeft()
         if (!box || !isToken(*box))
             break;
         characters += box->characterCount;
-        if (LexicalClassOf(*box) == AliasDelimiterLexInfo)
+        if (LexicalClassOf(*box) == AliasDelimiterLexicalClass)
             count = i + 1;
     }
 
@@ -237,10 +238,10 @@ void SeamScanner::takeFromRight()
     LexicalClass const* info = nullptr;
     for (int wanted = TokensOnRight; wanted > 0; wanted -= int(!isSpace(info))) {
         // The digits of a number in another base stand behind two of these.
-        info = info == PowerLexInfo ? pullOpening() : pull();
+        info = info == PowerLexicalClass ? pullOpening() : pull();
         if (!info)
             return;
-        wanted += 2 * int(info == PowerLexInfo);
+        wanted += 2 * int(info == PowerLexicalClass);
     }
 }
 
@@ -282,7 +283,7 @@ LexicalClass const* SeamScanner::pullOpening()
     const bool opensTexts =
         isInString() || (comments > 0 && holdsCommentMark(first)) || expectsSpecial(previous);
     if (opensTexts && first.is(BoxTypeNumber::TextBox) && first.childCount() == 0)
-        right.pushRight(BasicBox::createPlain(right.popRight()->characters(), DefaultLexInfo));
+        right.pushRight(BasicBox::createPlain(right.popRight()->characters(), DefaultLexicalClass));
     else
         openFirst(opensTexts);
     return pull();
@@ -293,7 +294,7 @@ void SeamScanner::openFirst(bool opensTexts)
 {
     const int end = placed + int(window.rest().size()) + right.rightBox()->characterCount;
     const int following = right.rightCount() - 1;
-    BoxSplitRight(nullptr, 0, right, nullptr, opensTexts ? TextSplit::Always : TextSplit::Never,
+    SplitBoxRight(nullptr, 0, right, nullptr, opensTexts ? TextSplit::Always : TextSplit::Never,
                   SplitOptions());
     const int count = right.rightCount() - following;
     if (count == 0)
@@ -345,20 +346,20 @@ int SeamScanner::settledCount() const
     int openComments = comments;
     int count = 0;
     for (; Box const* const box = right.rightBox(count); ++count) {
-        Box const& content = *StripAdminBoxes(box);
+        Box const& content = *StripPassThroughBoxes(box);
         if (!content.is(BoxTypeNumber::BasicBox)) {
             const bool mayBeSpecial = openComments == 0 && expectsSpecial(before) && content.is(BoxFlag::Row);
             if (isInString() || mayBeSpecial || (openComments > 0 && holdsCommentMark(*box)))
                 break;
-            before = DefaultLexInfo;
+            before = DefaultLexicalClass;
             continue;
         }
         LexicalClass const* const info = LexicalClassOf(content);
         if (!isSettledToken(content, info, before, openComments))
             break;
         if (!isInString())
-            openComments +=
-                int(info == CommentOpenLexInfo) - int(info == CommentCloseLexInfo && openComments > 0);
+            openComments += int(info == CommentOpenLexicalClass) -
+                            int(info == CommentCloseLexicalClass && openComments > 0);
         before = PreviousClassBehind(before, scannedClass(info));
     }
     return count;
@@ -368,13 +369,13 @@ int SeamScanner::settledCount() const
 bool SeamScanner::isSettledToken(Box const& token, LexicalClass const* info, LexicalClass const* before,
                                  int openComments) const
 {
-    if (info->implicit || info == LexInfoDoubleQuote || info == DefaultLexInfo)
+    if (info->implicit || info == DoubleQuoteLexicalClass || info == DefaultLexicalClass)
         return false;
     if (isInString())
-        return info != MarkedNumberLexInfo && !IsSpecialToken(info) &&
-               !(string.isInComment && info == CommentCloseLexInfo);
+        return info != MarkedNumberLexicalClass && !IsSpecialToken(info) &&
+               !(string.isInComment && info == CommentCloseLexicalClass);
     // "?" takes the rest of the line only where it begins an operand.
-    if ((info == NumberLexInfo && isUnmarked(token)) ||
+    if ((info == NumberLexicalClass && isUnmarked(token)) ||
         (info->next && info->next->scanMode != info->scanMode))
         return false;
     const bool isExpected = openComments == 0 && expectsSpecial(before);
@@ -387,12 +388,12 @@ LexedToken SeamScanner::scan()
     for (bool hasMore = right.rightCount() > 0;;) {
         const std::size_t length = window.rest().size();
         LexedToken token = LexTokenInText(previous, window.rest(), work.style, isQuoted, hasMore);
-        if (token.info == MarkedNumberLexInfo)
+        if (token.info == MarkedNumberLexicalClass)
             token.length = window.lengthUpToSign(token.length);
-        else if (token.info == SymbolLexInfo)
+        else if (token.info == SymbolLexicalClass)
             token.length = window.lengthUpToUnknownName(token.length);
         // What ends with the window may go on behind it, unless it stood there before.
-        const bool mayGoOn = token.info == undefinedLexInfo ||
+        const bool mayGoOn = token.info == UndefinedLexicalClass ||
                              (std::size_t(token.length) == length && !window.holdsNext(token));
         if (!mayGoOn || !hasMore)
             return token;
@@ -405,11 +406,11 @@ void SeamScanner::place(LexedToken token)
     // No token of code has to stay together there.
     if (isInString()) {
         token.length = window.lengthInOneStyle(token.length);
-        if (token.info == MarkedNumberLexInfo)
-            token.info = NumberLexInfo;
+        if (token.info == MarkedNumberLexicalClass)
+            token.info = NumberLexicalClass;
     }
     // Only a string that was opened in a comment ends with it.
-    if (isInString() && string.isInComment && token.info == CommentCloseLexInfo)
+    if (isInString() && string.isInComment && token.info == CommentCloseLexicalClass)
         closeString(left.leftCount());
     isSettled = window.holdsNext(token);
     if (!isSettled)
@@ -459,24 +460,25 @@ void SeamScanner::push(BoxSlot box, LexicalClass const* info)
 
 void SeamScanner::note(Box const& box, LexicalClass const* info, int index)
 {
-    Box const& content = *StripAdminBoxes(&box);
+    Box const& content = *StripPassThroughBoxes(&box);
     if (!content.is(BoxTypeNumber::BasicBox)) {
         info = classAtEnd(content);
-    } else if (info == LexInfoDoubleQuote) {
+    } else if (info == DoubleQuoteLexicalClass) {
         const Unicode quote = content.characters().front();
         if (isInString() && (string.quote == quote || string.quote == u'"')) {
             // The end of a string that was shown without its quotes: now it is typed text.
             if (string.quote != quote)
-                static_cast<BasicBox&>(*StripAdminBoxes(left.leftBoxes()[std::size_t(index)].get()))
+                static_cast<BasicBox&>(*StripPassThroughBoxes(left.leftBoxes()[std::size_t(index)].get()))
                     .setCharacters(u"\"");
             return closeString(index + 1);
         }
         if (!isInString())
             string = {index, quote, comments > 0};
-    } else if (info == AliasDelimiterLexInfo) {
+    } else if (info == AliasDelimiterLexicalClass) {
         aliasStart = aliasStart < 0 ? placed : -1;
     } else if (!isInString()) {
-        comments += int(info == CommentOpenLexInfo) - int(info == CommentCloseLexInfo && comments > 0);
+        comments +=
+            int(info == CommentOpenLexicalClass) - int(info == CommentCloseLexicalClass && comments > 0);
     }
     previous = PreviousClassBehind(previous, scannedClass(info));
 }
@@ -484,9 +486,9 @@ void SeamScanner::note(Box const& box, LexicalClass const* info, int index)
 // Scripts may be the base of others: the innermost ones have what stands in the line.
 Box* innermostScripts(Box* box)
 {
-    Box* scripts = StripAdminBoxes(box);
+    Box* scripts = StripPassThroughBoxes(box);
     while (scripts->is(BoxFlag::SubSuperscript) && scripts->child(0)) {
-        Box* const base = StripAdminBoxes(scripts->child(0));
+        Box* const base = StripPassThroughBoxes(scripts->child(0));
         if (!base->is(BoxFlag::SubSuperscript))
             break;
         scripts = base;
@@ -503,7 +505,7 @@ void SeamScanner::joinScripts(int& end)
         place -= box->characterCount;
         Box* const scripts = innermostScripts(box.get());
         if (i >= end || !scripts->is(BoxFlag::SubSuperscript) || !scripts->child(0) ||
-            SpaceClassOf(scripts->child(0)->getLexicalClass()) != ScriptBaseLexInfo)
+            SpaceClassOf(scripts->child(0)->getLexicalClass()) != ScriptBaseLexicalClass)
             continue;
         const int length = scripts->child(0)->characterCount;
         BoxSlot& before = left.leftBoxes()[std::size_t(i) - 1];
@@ -524,9 +526,9 @@ void SeamScanner::joinScripts(int& end)
 // A quote is written where the string stands, wherever it was moved to, and alone it is nothing but itself.
 void dropWrappers(BoxSlot& quote, bool isAlone)
 {
-    if (StripAdminBoxes(quote.get())->getLexicalClass() != LexInfoDoubleQuote)
+    if (StripPassThroughBoxes(quote.get())->getLexicalClass() != DoubleQuoteLexicalClass)
         return;
-    while (isAlone ? quote->is(BoxFlag::Admin) : quote->is(BoxTypeNumber::AdjustmentBox))
+    while (isAlone ? quote->is(BoxFlag::PassThrough) : quote->is(BoxTypeNumber::AdjustmentBox))
         quote = TakeOnlyChild(std::move(quote));
 }
 
@@ -554,11 +556,11 @@ void SeamScanner::closeString(int end)
 bool SeamScanner::replaceAbbreviation(LexedToken const& token)
 {
     const std::u16string_view characters = window.rest().substr(0, std::size_t(token.length));
-    if (token.info == AliasTextLexInfo)
+    if (token.info == AliasTextLexicalClass)
         return replaceAlias(characters);
     const bool isTyped = work.autoReplaces && placed + token.length == caret;
     const bool isInAlias = aliasStart >= 0 && placed - aliasStart <= LongestShortNameLength();
-    if (!isTyped || isInString() || isInAlias || token.info == AliasDelimiterLexInfo ||
+    if (!isTyped || isInString() || isInAlias || token.info == AliasDelimiterLexicalClass ||
         IsCodeInOtherLanguage(work.style))
         return false;
     BoxSlot replacement = ExpandAbbreviation(characters, StyleOption::InputAutoReplacements, work.style);
@@ -568,16 +570,16 @@ bool SeamScanner::replaceAbbreviation(LexedToken const& token)
     const std::u16string_view following = window.rest().substr(characters.size(), 1);
     const bool isFilled =
         !following.empty() && FindPlaceholder(*replacement, PlaceholderKind::TakesSelection);
-    replacement =
-        PutIntoTemplate(std::move(replacement),
-                        isFilled ? BasicBox::createPlain(following, DefaultLexInfo) : MakePlaceholderToken());
+    replacement = PutIntoTemplate(std::move(replacement),
+                                  isFilled ? BasicBox::createPlain(following, DefaultLexicalClass)
+                                           : MakePlaceholderToken());
     putIn(std::move(replacement), characters.size() + std::size_t(isFilled));
     return true;
 }
 
 bool SeamScanner::replaceAlias(std::u16string_view name)
 {
-    if (!left.leftBox() || LexicalClassOf(*left.leftBox()) != AliasDelimiterLexInfo)
+    if (!left.leftBox() || LexicalClassOf(*left.leftBox()) != AliasDelimiterLexicalClass)
         return false;
     BoxSlot replacement = ExpandAlias(name, work.style);
     if (!replacement)

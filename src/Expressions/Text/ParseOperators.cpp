@@ -111,7 +111,7 @@ TextParser::Step TextParser::readSpelledOperator(char const*& at, std::string_vi
 // Two operands side by side are multiplied.
 TextParser::Step TextParser::readProduct(char const* at)
 {
-    return readInfix(at, *FindOperatorToken(std::string_view("*")), TimesLexInfo);
+    return readInfix(at, *FindOperatorToken(std::string_view("*")), TimesLexicalClass);
 }
 
 TextParser::Step TextParser::readInfix(char const* at, OperatorToken const& token, LexicalClass const* info)
@@ -228,7 +228,7 @@ TextParser::Step TextParser::finishExpression(char const*& at)
 
 bool TextParser::isBehindSemicolon() const
 {
-    return !isWaitingForNothing() && operators.back().info == SemicolonLexInfo;
+    return !isWaitingForNothing() && operators.back().info == SemicolonLexicalClass;
 }
 
 TextParser::Step TextParser::pushOperator(PendingOperator const& pending)

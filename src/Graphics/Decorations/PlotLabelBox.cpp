@@ -74,6 +74,6 @@ OptionRule PlotLabelBox::optionFromContent() const
 {
     ExprRef label = Symbol::None;
     ForEachInset(*const_cast<PlotLabelBox*>(this)->child(),
-                 [&](InsetBox& inset) { label = ExpressionFromBox(*StripAdminBoxes(inset.child())); });
+                 [&](InsetBox& inset) { label = ExpressionFromBox(*StripPassThroughBoxes(inset.child())); });
     return {CommandOrOption::GraphicsBoxOptionsPlotLabel, false, std::move(label)};
 }

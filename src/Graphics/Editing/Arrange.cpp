@@ -58,7 +58,7 @@ void gatherUnits(Box& box, int position, SelectionSegments const& segments, std:
     const bool isSelected = segments.contains(position, end);
     if (!segments.intersects(position, end) || (isSelected && box.isGraphicsRoot()))
         return;
-    if (isSelected && !isList(box) && box.parent && AsGraphicElement(StripAdminBoxes(&box))) {
+    if (isSelected && !isList(box) && box.parent && AsGraphicElement(StripPassThroughBoxes(&box))) {
         units.push_back(&box);
         return;
     }
@@ -137,7 +137,7 @@ BoxSlot putTogether(std::vector<Box*> const& units, std::vector<BoxSlot> copies)
 bool GroupElements(Selection& selection)
 {
     const std::vector<Box*> units = selectedUnits(selection);
-    if (units.empty() || (units.size() == 1 && isGroup(*StripAdminBoxes(units.front()))))
+    if (units.empty() || (units.size() == 1 && isGroup(*StripPassThroughBoxes(units.front()))))
         return false;
     const bool isInPlane = units.front()->resolvedContext() != BoxContext::Graphics3D;
     std::vector<BoxSlot> copies;
@@ -154,7 +154,7 @@ bool UngroupElements(Selection& selection)
 {
     std::vector<Box*> contents;
     for (Box* const unit : selectedUnits(selection)) {
-        Box* const group = StripAdminBoxes(unit);
+        Box* const group = StripPassThroughBoxes(unit);
         if (!isGroup(*group))
             continue;
         Box* const parent = group->parent;
@@ -163,7 +163,7 @@ bool UngroupElements(Selection& selection)
         contents.push_back(content.get());
         SwitchOutBox(*group->slot(), std::move(content));
         BoxChildrenChanged(parent);
-        static_cast<GraphicRoot*>(BoxFindEnclosingGraphic(parent))->keepEdit(*contents.back());
+        static_cast<GraphicRoot*>(FindEnclosingGraphic(parent))->keepEdit(*contents.back());
     }
     if (contents.empty())
         return false;
@@ -333,7 +333,7 @@ bool RemovePoints(Selection& selection)
         removeColors(each);
         each.element->setPlaces({&left, 1});
         BoxChildrenChanged(each.element->parent);
-        static_cast<GraphicRoot*>(BoxFindEnclosingGraphic(each.element))->keepEdit(*each.element);
+        static_cast<GraphicRoot*>(FindEnclosingGraphic(each.element))->keepEdit(*each.element);
     }
     const int start = elements.front().element->characterOffsetInAncestor(selection.root);
     selection.setSegment(start, start);
@@ -388,7 +388,7 @@ static GraphicUnits unitsOf(GraphicRoot const& graphic)
 std::optional<GraphicUnits> UnitsOfElements(Selection const& selection)
 {
     const std::vector<SelectedElement> elements = SelectedElements(selection);
-    Box const* const graphic = elements.empty() ? nullptr : BoxFindEnclosingGraphic(elements.front().element);
+    Box const* const graphic = elements.empty() ? nullptr : FindEnclosingGraphic(elements.front().element);
     return graphic && graphic->is(BoxTypeNumber::GraphicsBox)
                ? std::optional(unitsOf(static_cast<GraphicRoot const&>(*graphic)))
                : std::nullopt;
@@ -450,7 +450,7 @@ bool PasteElements(Selection& selection, BoxSlot pasted, std::optional<GraphicUn
         return false;
     auto& graphic = static_cast<GraphicRoot&>(*around);
     const bool isElement = isElementOf(graphic, *pasted);
-    BoxSlot element = BoxConvertToContext(std::move(pasted), graphic.type().childContext);
+    BoxSlot element = ConvertBoxToContext(std::move(pasted), graphic.type().childContext);
     const CharacterRange added = AddElement(graphic, std::move(element));
     const std::optional<Rect> before = FrameOfElements(selection);
     const int start = graphic.characterOffsetInAncestor(selection.root) + added.start;

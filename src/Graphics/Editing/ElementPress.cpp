@@ -106,7 +106,7 @@ public:
             element->setPlaces(places);
             if (ExprRef mapped = angles.mappedBy(map))
                 element->setAngles(std::move(mapped));
-            if (Box* const graphic = BoxFindEnclosingGraphic(element))
+            if (Box* const graphic = FindEnclosingGraphic(element))
                 static_cast<GraphicRoot*>(graphic)->keepEdit(*element);
         }
         element->invalidateFormat();
@@ -208,7 +208,7 @@ public:
         : ElementsPress(selected, selected.size() == 1 ? ChangedLengths::All : ChangedLengths::NotOfTexts)
     {}
     ElementsPress(std::vector<SelectedElement> const& selected, ChangedLengths lengths)
-        : graphic(*BoxFindEnclosingGraphic(selected.front().element))
+        : graphic(*FindEnclosingGraphic(selected.front().element))
     {
         std::shared_ptr<CoordinateFrames const> frames;
         Box const* around = nullptr; // neighbours share it

@@ -114,7 +114,7 @@ Box const* SelectElementAt(GraphicRoot const& graphic, Point point, int position
 
 static Box const* wordsOfElement(Selection& selection)
 {
-    Box const* const element = StripAdminBoxes(selection.selectedBox());
+    Box const* const element = StripPassThroughBoxes(selection.selectedBox());
     return element && element->is(BoxTypeNumber::InsetBox) ? element->child(0) : nullptr;
 }
 
@@ -132,6 +132,6 @@ bool SelectPlaceForWords(Selection& selection)
         return false;
     const int start = words->characterOffsetInAncestor(selection.root);
     selection.setRange(start, start + words->characterCount);
-    selection.restructureAndCompute(eRetryNearest);
+    selection.restructureAndCompute(RetryNearest);
     return true;
 }

@@ -6,7 +6,7 @@
 
 GraphicsPoint GraphicsAt(Box& root, Point point)
 {
-    Box* const found = BoxFindEnclosingGraphic(const_cast<Box*>(root.boxAtPoint(point)));
+    Box* const found = FindEnclosingGraphic(const_cast<Box*>(root.boxAtPoint(point)));
     auto* const graphic = found ? dynamic_cast<GraphicRoot*>(found) : nullptr;
     return graphic ? PlaceInGraphic(*graphic, point) : GraphicsPoint();
 }

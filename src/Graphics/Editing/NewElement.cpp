@@ -32,7 +32,7 @@ BoxSlot inStyleOfNewElements(BoxSlot element)
 
 PointsBox* pointsOf(Box& element)
 {
-    return dynamic_cast<PointsBox*>(StripAdminBoxes(&element));
+    return dynamic_cast<PointsBox*>(StripPassThroughBoxes(&element));
 }
 
 // Nothing and one word are the whole content.

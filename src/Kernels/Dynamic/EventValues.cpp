@@ -128,7 +128,7 @@ std::vector<NamedValue> positionsInGraphic(DesktopEvent const& event)
     const PointerPlace here(event);
     PointerPlace const& place = PlaceOfPress() ? *PlaceOfPress() : here;
     NotebookWindow* const window = place.notebook ? WindowOf(*place.notebook) : nullptr;
-    Box* const box = window ? BoxFindEnclosingGraphic(const_cast<Box*>(place.box())) : nullptr;
+    Box* const box = window ? FindEnclosingGraphic(const_cast<Box*>(place.box())) : nullptr;
     if (!box)
         return {};
     CellsView const& cells = window->viewOf(*place.cell);
@@ -219,11 +219,8 @@ constexpr struct
 {
     EventModifier key;
     std::string_view name;
-} Modifiers[] = {{ShiftKey, "Shift"},
-                 {CommandKey, "Command"},
-                 {CommandKey, "Alt"},
-                 {OptionKey, "Option"},
-                 {ControlKey, "Control"}};
+} Modifiers[] = {
+    {ShiftKey, "Shift"}, {CtrlKey, "Command"}, {CtrlKey, "Alt"}, {AltKey, "Option"}, {SuperKey, "Control"}};
 
 ExprRef modifierNames()
 {
@@ -315,10 +312,10 @@ void RegisterEventValues()
         {"EventData", eventData},
         {"ModifierKeys", modifierKeys},
         {"ShiftKey", isKeyDown<ShiftKey>},
-        {"ControlKey", isKeyDown<ControlKey>},
-        {"AltKey", isKeyDown<CommandKey>},
-        {"CommandKey", isKeyDown<CommandKey>},
-        {"OptionKey", isKeyDown<OptionKey>},
+        {"ControlKey", isKeyDown<SuperKey>},
+        {"AltKey", isKeyDown<CtrlKey>},
+        {"CommandKey", isKeyDown<CtrlKey>},
+        {"OptionKey", isKeyDown<AltKey>},
         {"MouseButtons", mouseButtons},
         {"MouseButtonTest", mouseButtonTest},
     };

@@ -273,8 +273,8 @@ constexpr PacketHandler Handlers[] = {
     {PacketCommand::GetCellTagsPacket, cellTags, 1, true},
     {PacketCommand::ImportToNotebook, importFile, 2},
     {PacketCommand::CursorTooltipPacket, showTooltip, 1},
-    {PacketCommand::SelectionAddCellTags, changeTags<CellAddTags>, 2},
-    {PacketCommand::SelectionRemoveCellTags, changeTags<CellRemoveTags>, 2},
+    {PacketCommand::SelectionAddCellTags, changeTags<AddCellTags>, 2},
+    {PacketCommand::SelectionRemoveCellTags, changeTags<RemoveCellTags>, 2},
     {PacketCommand::NotebookUpdateScreen, updateScreen, 1},
     {PacketCommand::SetNotebookStatusLine, setStatusLine, 2},
 };

@@ -242,7 +242,7 @@ void errorsInSelection(PacketCall& call)
     for (Cell* const cell : meantCells(call.notebook()))
         forEachTypesetCell(*cell, [&](Box& root) {
             std::vector<ExprRef> errors;
-            for (ErrorMessage const& error : BoxCollectAllErrors(root))
+            for (ErrorMessage const& error : CollectBoxErrors(root))
                 errors.push_back(error.expression);
             if (!errors.empty())
                 cells.push_back(MakeListExpr(std::span(errors)));

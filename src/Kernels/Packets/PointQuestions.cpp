@@ -89,7 +89,7 @@ ExprRef reportOf(DesktopEvent const& event)
     if (place.cell)
         describeCell(*place.cell, place.inCell, rules);
     constexpr std::pair<EventModifier, char const*> keys[] = {
-        {ShiftKey, "Shift"}, {CommandKey, "Command"}, {OptionKey, "Option"}, {ControlKey, "Control"}};
+        {ShiftKey, "Shift"}, {CtrlKey, "Command"}, {AltKey, "Option"}, {SuperKey, "Control"}};
     std::vector<ExprRef> held;
     for (auto const& [key, name] : keys)
         if (event.modifiers & key)

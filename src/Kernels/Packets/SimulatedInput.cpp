@@ -41,10 +41,8 @@ void postEnd()
 
 std::uint16_t takeModifiers(PacketCall& call)
 {
-    constexpr std::pair<std::string_view, EventModifier> names[] = {{"ShiftKey", ShiftKey},
-                                                                    {"CommandKey", CommandKey},
-                                                                    {"OptionKey", OptionKey},
-                                                                    {"ControlKey", ControlKey}};
+    constexpr std::pair<std::string_view, EventModifier> names[] = {
+        {"ShiftKey", ShiftKey}, {"CommandKey", CtrlKey}, {"OptionKey", AltKey}, {"ControlKey", SuperKey}};
     const ExprRef list = call.argument();
     if (!list->isList())
         throw NothingThere();

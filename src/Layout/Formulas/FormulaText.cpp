@@ -32,7 +32,7 @@ bool isTokenWithSign(Box const* part)
 {
     Box const* const content = StripWrapperBoxes(part);
     return content->is(BoxTypeNumber::RowBox) && content->childCount() == 2 &&
-           content->child(0)->getLexicalClass() == PrefixPlusMinusLexInfo &&
+           content->child(0)->getLexicalClass() == PrefixPlusMinusLexicalClass &&
            content->child(1)->is(BoxFlag::Leaf);
 }
 
@@ -51,8 +51,8 @@ bool isOperandScript(Box const* script)
     while (!script->is(BoxFlag::Leaf) && !script->is(BoxTypeNumber::TagBox))
         script = script->child(0);
     LexicalClass const* const lexicalClass = script->getLexicalClass();
-    const bool isOperand = lexicalClass->type() >= OperandToken || lexicalClass == OpenParenLexInfo ||
-                           lexicalClass == PrefixPlusMinusLexInfo;
+    const bool isOperand = lexicalClass->type() >= OperandToken || lexicalClass == OpenParenLexicalClass ||
+                           lexicalClass == PrefixPlusMinusLexicalClass;
     constexpr std::u16string_view primes = u"\u2032\u2033\u2034";
     const std::u16string_view text = script->characters();
     return isOperand && !script->is(BoxTypeNumber::TagBox) &&
@@ -65,7 +65,7 @@ bool FractionBox::writeToTextStream(TextStream* stream, BoxTextWriting const& in
 {
     if (!info.isReadable())
         return TypesetBox::writeToTextStream(stream, info);
-    const int precedence = DivideLexInfo->precedence;
+    const int precedence = DivideLexicalClass->precedence;
     const bool isOperand = info.precedence > precedence;
     WriteStringToTextStream(stream, isOperand ? "(" : "");
     writePart(numerator(), stream, info, precedenceOf(numerator()) < precedence);
@@ -119,7 +119,7 @@ void ScriptsBox::writeAsRun(TextStream* stream, BoxTextWriting info, Unicode sta
 
 void ScriptsBox::writePower(TextStream* stream, BoxTextWriting const& info) const
 {
-    const int precedence = PowerLexInfo->precedence;
+    const int precedence = PowerLexicalClass->precedence;
     const bool isOperand = info.precedence > precedence;
     Box const* const script = child(1);
     WriteStringToTextStream(stream, isOperand ? "(" : "");

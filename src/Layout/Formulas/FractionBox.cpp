@@ -69,10 +69,10 @@ bool FractionBox::hasLinearForm() const
 
 void FractionBox::addLinearSigns(LinearSigns& signs) const
 {
-    const int precedence = DivideLexInfo->precedence;
+    const int precedence = DivideLexicalClass->precedence;
     signs.open(0, precedence);
     signs.close(0, precedence);
-    signs.add(1, u'/', DivideLexInfo);
+    signs.add(1, u'/', DivideLexicalClass);
     signs.open(1, precedence + 1);
     signs.close(1, precedence + 1);
 }

@@ -47,21 +47,21 @@ bool RadicalBox::hasLinearForm() const
 void RadicalBox::addLinearSigns(LinearSigns& signs) const
 {
     if (!rootIndex()) {
-        LexicalClass const* const root = LexicalInfoFor(SquareRootSign);
+        LexicalClass const* const root = LexicalClassFor(SquareRootSign);
         signs.add(0, SquareRootSign, root);
         signs.open(0, root->precedence + 1);
         signs.close(0, root->precedence + 1);
         return;
     }
-    signs.open(0, PowerLexInfo->precedence + 1);
-    signs.close(0, PowerLexInfo->precedence + 1);
-    signs.add(1, u'^', PowerLexInfo);
-    signs.add(1, u'(', OpenParenLexInfo);
-    signs.add(1, u'1', NumberLexInfo);
-    signs.add(1, u'/', DivideLexInfo);
-    signs.open(1, DivideLexInfo->precedence + 1);
-    signs.close(1, DivideLexInfo->precedence + 1);
-    signs.add(2, u')', CloseParenLexInfo);
+    signs.open(0, PowerLexicalClass->precedence + 1);
+    signs.close(0, PowerLexicalClass->precedence + 1);
+    signs.add(1, u'^', PowerLexicalClass);
+    signs.add(1, u'(', OpenParenLexicalClass);
+    signs.add(1, u'1', NumberLexicalClass);
+    signs.add(1, u'/', DivideLexicalClass);
+    signs.open(1, DivideLexicalClass->precedence + 1);
+    signs.close(1, DivideLexicalClass->precedence + 1);
+    signs.add(2, u')', CloseParenLexicalClass);
 }
 
 CellStyle* RadicalBox::childStyle(CellStyle* style, int index, FormatPass*) const
@@ -153,7 +153,7 @@ Box const* RadicalBox::boxAtPoint(Point point) const
         return this;
     const FixCoord x = point.x - pointOffsetToChild(0).x;
     return body()->boxAtPoint(
-        {NClamp(x, 0, body()->width), NClamp(point.y, -body()->ascent, body()->descent)});
+        {ClampBetween(x, 0, body()->width), ClampBetween(point.y, -body()->ascent, body()->descent)});
 }
 
 // The outer half of the sign and of what the bar is too long belongs to the line around, the inner half to
@@ -164,7 +164,7 @@ Box const* RadicalBox::selectAtPoint(Point point, int position, Selection& selec
         return ConcreteBox::selectAtPoint(point, position, selection, info);
     if (!isBesideBody(point.x)) {
         const FixCoord bodyX = pointOffsetToChild(0).x;
-        point.x = NClamp(point.x, bodyX, bodyX + body()->width);
+        point.x = ClampBetween(point.x, bodyX, bodyX + body()->width);
         return ConcreteBox::selectAtPoint(point, position, selection, info);
     }
     const bool isBehind = point.x > width / 2;

@@ -19,11 +19,11 @@
 namespace {
 
 // A symbol with limits, as "lim", acts on what follows.
-constexpr LexicalClass LimitsOperatorLexInfo = {
+constexpr LexicalClass LimitsOperatorLexicalClass = {
     .lexicalType = PrefixToken, .precedence = 440, .rightSpace = 3, .breakBefore = true};
 
 // A bar with scripts restricts or evaluates the factor before it: f|_A, F(x)|_0^1.
-constexpr LexicalClass RestrictionLexInfo = {
+constexpr LexicalClass RestrictionLexicalClass = {
     .lexicalType = PostfixToken, .precedence = 520, .breakAfter = true};
 
 // The characters of the tokens in an option's list, which seldom is another than the last time.
@@ -97,15 +97,15 @@ LexicalClass const* ScriptsBox::getLexicalClass() const
 {
     LexicalClass const* const lexicalClass = base()->getLexicalClass();
     if (lexicalClass->type() == OperandToken && IsLimitsPositioningToken(base()))
-        return &LimitsOperatorLexInfo;
-    if (lexicalClass == AlternativesLexInfo)
-        return &RestrictionLexInfo;
+        return &LimitsOperatorLexicalClass;
+    if (lexicalClass == AlternativesLexicalClass)
+        return &RestrictionLexicalClass;
     // With scripts it is neither space, nor something that the parser has put in, nor followed by a file
     // name.
     const bool losesItsClass = SpaceClassOf(lexicalClass)->type() == WhitespaceToken ||
-                               lexicalClass == ImplicitOperandLexInfo ||
+                               lexicalClass == ImplicitOperandLexicalClass ||
                                lexicalClass->scanMode != LexicalScan::Token;
-    return losesItsClass ? SymbolLexInfo : lexicalClass;
+    return losesItsClass ? SymbolLexicalClass : lexicalClass;
 }
 
 bool IsLimitsPositioningToken(Box const* base)

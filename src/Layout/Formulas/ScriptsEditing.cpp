@@ -25,8 +25,8 @@ namespace {
 bool isEmptyBase(Box const* base)
 {
     // Scripts that have no base themselves are of the same class.
-    return !base ||
-           (base->getLexicalClass()->type() == ScriptBaseToken && StripAdminBoxes(base)->childCount() == 0);
+    return !base || (base->getLexicalClass()->type() == ScriptBaseToken &&
+                     StripPassThroughBoxes(base)->childCount() == 0);
 }
 
 // The type with only that script.
@@ -121,7 +121,8 @@ BoxSlot ScriptsBox::splitAround(BoxSlot self, int left, int right, SplitLine& li
     if (keepsPlace && pieces.base) {
         shift -= left;
         // A name before the brackets would run together with what is in them.
-        LexicalClass const* const before = line.leftBox() ? LexicalClassOf(*line.leftBox()) : CommaLexInfo;
+        LexicalClass const* const before =
+            line.leftBox() ? LexicalClassOf(*line.leftBox()) : CommaLexicalClass;
         if (!before->implicit && !StandSideBySide(before->type(), OperandToken))
             DropBracketsOfBase(pieces.base, scripts);
         return std::move(pieces.base);
@@ -218,7 +219,7 @@ namespace {
 
 void setBase(Box& scripts, BoxSlot base)
 {
-    Box& box = *StripAdminBoxes(&scripts);
+    Box& box = *StripPassThroughBoxes(&scripts);
     box.setChild(0, std::move(base));
     BoxChildrenChanged(&box);
 }
@@ -232,9 +233,9 @@ void ScriptsBoxKeepEmptyBase(Box& scripts)
 
 bool ScriptsBoxHasEmptyBase(Box const& box)
 {
-    Box const& scripts = *StripAdminBoxes(&box);
+    Box const& scripts = *StripPassThroughBoxes(&box);
     return scripts.is(BoxFlag::SubSuperscript) && scripts.child(0) &&
-           scripts.child(0)->getLexicalClass() == ImplicitOperandLexInfo;
+           scripts.child(0)->getLexicalClass() == ImplicitOperandLexicalClass;
 }
 
 void ScriptsBoxOpenEmptyBase(Box& scripts)

@@ -129,7 +129,7 @@ void FrameBox::resize(BoxSlot&, FixCoord newWidth, FixCoord newAscent, FixCoord 
     const FixCoord highest = around.top + child()->ascent - ascent;
     const FixCoord lowest = descent - around.bottom - child()->descent;
     contentPlace.x = std::max((width - child()->width) / 2, around.left);
-    contentPlace.y = NClamp(0, highest, lowest);
+    contentPlace.y = ClampBetween(0, highest, lowest);
 }
 
 Rect FrameBox::frameRect(int x, int y) const

@@ -53,7 +53,7 @@ BoxSlot GridBox::read(BoxArguments& arguments)
 {
     BoxReading reading = arguments.reading();
     ++reading.depth;
-    reading.previous = LineStartLexInfo;
+    reading.previous = LineStartLexicalClass;
     reading.isInString = false;
 
     arguments.require(1);

@@ -178,7 +178,7 @@ bool GridBox::updateInPlace(int item, GridItemExtent const& before, CharacterRan
     if (!update || !resolvedStyle || has(BoxMark::NeedsFormat) || has(IsLaidOutWhole) || itemSpans.at(item))
         return false;
     if (update->valid == NothingReported)
-        BoxFormatIncrementally(slot, selected, update);
+        FormatBoxIncrementally(slot, selected, update);
     slot->parent = this;
     if (slot->has(BoxMark::NeedsFormat) || slot->has(BoxMark::HoldsLineBreak) || !standsByItself(*slot) ||
         !isSizeKept(item, before, extentOf(item)))

@@ -33,8 +33,8 @@ BoxSlot MergeGridItems(GridBox const& grid, GridBlock const& block)
                 continue;
             if (content)
                 append(content,
-                       row == lastRow ? BasicBox::create(u' ', WhitespaceLexInfo)
-                                      : BasicBox::create(u'\n', NewlineLexInfo),
+                       row == lastRow ? BasicBox::create(u' ', WhitespaceLexicalClass)
+                                      : BasicBox::create(u'\n', NewlineLexicalClass),
                        grid.resolvedStyle);
             append(content, box.clone(), grid.resolvedStyle);
             lastRow = row;

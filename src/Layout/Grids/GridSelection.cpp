@@ -121,7 +121,7 @@ bool GridBox::adjustSelection(Selection& selection, int position) const
         return true;
     }
     const bool isAtEdge = isCaret && (first == in.firstRange.start || first == in.firstRange.end());
-    if (isAtEdge && child(in.first)->isPlaceholder() && selection.retryAction != eRetryNone) {
+    if (isAtEdge && child(in.first)->isPlaceholder() && selection.retryAction != RetryNone) {
         adjustAtPlaceholder(selection, position, in.first, in.firstRange);
         return true;
     }
@@ -143,9 +143,9 @@ void GridBox::leaveMarker(Selection& selection, int position, int marker) const
     const int ownerStart = position + characterOffsetToChild(owner),
               ownerEnd = ownerStart + child(owner)->characterCount;
     selection.isChanged = true;
-    if (selection.retryAction == eRetryCaretBack) {
+    if (selection.retryAction == RetryCaretBack) {
         selection.segments.set(ownerEnd, ownerEnd);
-    } else if (selection.retryAction == eRetryCaretForward) {
+    } else if (selection.retryAction == RetryCaretForward) {
         const int next = nextRealItem(marker);
         const int caret =
             next < childCount() ? position + characterOffsetToChild(next) : position + characterCount;
@@ -161,8 +161,8 @@ void GridBox::adjustAtPlaceholder(Selection& selection, int position, int item,
                                   CharacterRange const& range) const
 {
     const int caret = selection.segments.first();
-    const bool isBack = selection.retryAction == eRetryCaretBack;
-    const bool isForward = selection.retryAction == eRetryCaretForward;
+    const bool isBack = selection.retryAction == RetryCaretBack;
+    const bool isForward = selection.retryAction == RetryCaretForward;
     const bool comesIn = isBack ? caret == range.end() : !isForward || caret == range.start;
     if (comesIn) {
         selection.segments.set(range.start, range.end());

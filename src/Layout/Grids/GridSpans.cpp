@@ -14,7 +14,7 @@ SpanMarker SpanMarkerOf(Box const* item)
 
 BoxSlot MakeSpanMarker(SpanMarker marker)
 {
-    return BasicBox::create(Unicode(marker), SymbolLexInfo);
+    return BasicBox::create(Unicode(marker), SymbolLexicalClass);
 }
 
 SpanMarker SpanMarkerAt(GridBlock const& block, GridPlace place)

@@ -30,15 +30,15 @@ bool IsBinomial(GridBox const& grid)
     if (grid.rowCount() != 2 || grid.columnCount() != 1)
         return false;
     Box const* part = &grid;
-    while (part->parent && part->parent->is(BoxFlag::Admin))
+    while (part->parent && part->parent->is(BoxFlag::PassThrough))
         part = part->parent;
     Box const* const row = part->parent;
     if (!row || !row->is(BoxFlag::Row))
         return false;
     const int place = row->childIndex(part);
     return place > 0 && place + 1 < row->childCount() &&
-           LexicalClassOf(*row->child(place - 1)) == OpenParenLexInfo &&
-           LexicalClassOf(*row->child(place + 1)) == CloseParenLexInfo;
+           LexicalClassOf(*row->child(place - 1)) == OpenParenLexicalClass &&
+           LexicalClassOf(*row->child(place + 1)) == CloseParenLexicalClass;
 }
 
 CellStyle* StyleInTableOfWords(CellStyle* style, Box const& entry)

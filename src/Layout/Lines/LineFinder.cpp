@@ -38,7 +38,7 @@ int depthBehindLast(Box const& lineBreak)
         last = last->parent;
     Box const* const row = last->parent;
     Box const* const before = row ? row->child(row->childIndex(last) - 1) : nullptr;
-    const int level = lineBreak.getLexicalClass() == InvisibleNewlineLexInfo ? 1 : 0;
+    const int level = lineBreak.getLexicalClass() == InvisibleNewlineLexicalClass ? 1 : 0;
     return before ? TrailingIndent(before, level) : 0;
 }
 

@@ -17,7 +17,7 @@ namespace {
 // Nothing keeps it apart from the token before.
 bool isGlue(LineToken const& token)
 {
-    return token.info == NonBreakingSpaceLexInfo || token.info == InvisibleNonBreakingLexInfo;
+    return token.info == NonBreakingSpaceLexicalClass || token.info == InvisibleNonBreakingLexicalClass;
 }
 
 bool isDivisible(LineToken const& token)
@@ -102,7 +102,7 @@ private:
         isBehindSpace = token.info->type() == WhitespaceToken;
         if (isBehindSpace)
             spaceBefore = token.info;
-        if (token.isInText || token.info != WhitespaceLexInfo)
+        if (token.isInText || token.info != WhitespaceLexicalClass)
             previous = token.info;
     }
 
@@ -129,7 +129,7 @@ private:
     std::vector<LineRun> runs;
     LineRun current;
     std::vector<LineToken> tokens; // of the present run
-    LexicalClass const* previous = LineStartLexInfo;
+    LexicalClass const* previous = LineStartLexicalClass;
     LexicalClass const* spaceBefore = nullptr;
     bool isBehindSpace = false;
 };

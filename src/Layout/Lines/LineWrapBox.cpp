@@ -75,7 +75,7 @@ void LineWrapBox::standOn(std::vector<BrokenLine> lines)
 
 void LineWrapBox::recomputeMarks()
 {
-    AdminBox::recomputeMarks();
+    PassThroughBox::recomputeMarks();
     set(BoxMark::HoldsLineBreak, false);
 }
 
@@ -265,7 +265,7 @@ namespace {
 // A box that lines can end in, or that shows content of which nobody knows how wide it becomes.
 bool isBreakable(Box const& box)
 {
-    Box const* const content = StripAdminBoxes(&box);
+    Box const* const content = StripPassThroughBoxes(&box);
     constexpr int quotesAndOneMore = 3;
     const bool hidesQuotes = content->is(BoxTypeNumber::TextBox) && content->resolvedStyle &&
                              !GetCellStyleBool(content->resolvedStyle, StyleOption::ShowStringCharacters);

@@ -12,7 +12,7 @@
 class FormatFrame;
 struct LineSettings;
 
-class LineWrapBox final : public ConcreteBox<LineWrapBox, AdminBox>
+class LineWrapBox final : public ConcreteBox<LineWrapBox, PassThroughBox>
 {
 public:
     using ConcreteBox::ConcreteBox;
@@ -35,7 +35,7 @@ public:
         Point point;
         int character = 0; // where the line begins or, at its end, ends
         BrokenLine const* line = nullptr;
-        SelectionState::SideOfLine side = SelectionState::eNoSide;
+        SelectionState::SideOfLine side = SelectionState::NoLineSide;
     };
     PointInLine pointInLongLine(Point point) const;
     // Characters count from the start of the box.

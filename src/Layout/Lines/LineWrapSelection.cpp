@@ -103,17 +103,17 @@ LineWrapBox::PointInLine LineWrapBox::pointInLongLine(Point point) const
                          at.end - line.characterCount,
                          &line};
     if (lineStart == 0 && y < line.top - FixCoordsPerPoint) {
-        found.side = Selection::eNextLineStart;
+        found.side = Selection::NextLineStart;
     } else if (point.x > line.right || (at.isLast() && y > line.bottom + FixCoordsPerPoint)) {
-        found.side = Selection::ePreviousLineEnd;
+        found.side = Selection::PreviousLineEnd;
         found.point.x += line.right - line.left;
         found.character = at.end;
     } else if (point.x > line.left) {
-        found.side = point.x < (line.left + line.right) / 2 ? Selection::eWantNextLineStart
-                                                            : Selection::eWantPreviousLineEnd;
+        found.side = point.x < (line.left + line.right) / 2 ? Selection::WantNextLineStart
+                                                            : Selection::WantPreviousLineEnd;
         found.point.x += point.x - line.left;
     } else {
-        found.side = line.characterCount > 0 ? Selection::eNextLineStart : Selection::ePreviousLineEnd;
+        found.side = line.characterCount > 0 ? Selection::NextLineStart : Selection::PreviousLineEnd;
     }
     return found;
 }
@@ -140,9 +140,9 @@ Box const* LineWrapBox::selectAtPoint(Point point, int position, Selection& sele
 
     // Beside a line of text that can be edited a click means the end of the line.
     const bool hasLineEnds = isFreeText(*this);
-    if (hasLineEnds && place.side == Selection::eNextLineStart)
+    if (hasLineEnds && place.side == Selection::NextLineStart)
         return placeCaret(place.character, Selection::BeforeBox);
-    if (hasLineEnds && place.side == Selection::ePreviousLineEnd) {
+    if (hasLineEnds && place.side == Selection::PreviousLineEnd) {
         const bool isBeforeBreak = place.line->endsInLineBreak && place.line->characterCount > 0;
         return placeCaret(place.character - int(isBeforeBreak), Selection::BehindBox);
     }
@@ -151,7 +151,7 @@ Box const* LineWrapBox::selectAtPoint(Point point, int position, Selection& sele
     if (place.point.x >= 0 && place.point.x < longLineWidth()) {
         info.boxPath.push_back(this);
         answer = child()->selectAtPoint(place.point, position, selection, info);
-        if (place.side != Selection::ePreviousLineEnd)
+        if (place.side != Selection::PreviousLineEnd)
             keepCaretOnLine(selection, position + place.character, *place.line);
         selection.resolveSideOfLine(this);
     }
@@ -183,10 +183,10 @@ void LineWrapBox::computeSelectionParameters(Selection& selection, int position,
     const bool isInside = selection.insideLineWrap;
     {
         const Temporarily inside(selection.insideLineWrap, true);
-        AdminBox::computeSelectionParameters(selection, position, x, y);
+        PassThroughBox::computeSelectionParameters(selection, position, x, y);
     }
     if (breaks.empty()) {
-        selection.sideOfLine = Selection::eNoSide;
+        selection.sideOfLine = Selection::NoLineSide;
         return;
     }
     if (!selection.lineWrap) {
@@ -194,16 +194,16 @@ void LineWrapBox::computeSelectionParameters(Selection& selection, int position,
         bool isAfterLineBreak = false;
         if (selection.type >= GraphicsBoxRange ||
             !isLineStart(selection.left() - position, &isAfterLineBreak))
-            selection.sideOfLine = Selection::eNoSide;
+            selection.sideOfLine = Selection::NoLineSide;
         else if (selection.isCaret() &&
-                 (isAfterLineBreak || selection.sideOfLine != Selection::ePreviousLineEnd))
-            selection.sideOfLine = Selection::eNextLineStart;
+                 (isAfterLineBreak || selection.sideOfLine != Selection::PreviousLineEnd))
+            selection.sideOfLine = Selection::NextLineStart;
     }
     if (selection.type == InlineCell)
         return;
     if (selection.type == SelectNone) {
         selection.setCaret(selection.right());
-        selection.sideOfLine = Selection::eNextLineStart;
+        selection.sideOfLine = Selection::NextLineStart;
     }
     {
         const Temporarily ownEdge(selection.lineRightEdge, isInside ? width : selection.lineRightEdge);
@@ -222,7 +222,7 @@ void LineWrapBox::showOnLines(Selection& selection, int position, FixCoord x, Fi
         return;
     }
     const bool isCaret = selection.isCaret();
-    const bool beginsLine = selection.sideOfLine == Selection::eNextLineStart;
+    const bool beginsLine = selection.sideOfLine == Selection::NextLineStart;
     const auto coverLine = [&](BrokenLine const& line) {
         all.top = std::min(all.top, y + line.top);
         all.bottom = std::max(all.bottom, y + line.bottom);

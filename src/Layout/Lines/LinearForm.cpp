@@ -32,13 +32,13 @@ void LinearSigns::add(int gap, Unicode character, LexicalClass const* lexicalCla
 void LinearSigns::open(int part, int precedence)
 {
     if (needsBrackets(*formula.child(part), precedence))
-        add(part, u'(', OpenParenLexInfo, part > 0);
+        add(part, u'(', OpenParenLexicalClass, part > 0);
 }
 
 void LinearSigns::close(int part, int precedence)
 {
     if (needsBrackets(*formula.child(part), precedence))
-        add(part + 1, u')', CloseParenLexInfo);
+        add(part + 1, u')', CloseParenLexicalClass);
 }
 
 LinearFormBox::LinearFormBox(LinearFormBox const& other) : TypesetBox(other)
@@ -147,9 +147,9 @@ void LinearFormBox::placeAlongLine(FormatPass& info)
     auto sign = linear->signs.begin();
     for (int gap = 0; gap <= childCount(); ++gap) {
         for (; sign != linear->signs.end() && sign->gap == gap; ++sign) {
-            Box const& enclosed =
-                *child(sign->box->getLexicalClass() == CloseParenLexInfo ? gap - 1
-                                                                         : std::min(gap, childCount() - 1));
+            Box const& enclosed = *child(sign->box->getLexicalClass() == CloseParenLexicalClass
+                                             ? gap - 1
+                                             : std::min(gap, childCount() - 1));
             info.handed.coversLetters = !enclosed.has(GrowsBrackets);
             if (sign->box->containsStretchableSpan())
                 sign->box->resize(sign->box, sign->box->width, enclosed.ascent, enclosed.descent, &info);

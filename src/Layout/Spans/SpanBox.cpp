@@ -52,7 +52,7 @@ bool IsShownStretched(Unicode character, LexicalClass const* lexicalClass, CellS
 {
     // Brackets in a text are letters like others.
     const LexicalType type = lexicalClass->type();
-    const bool isText = lexicalClass == DefaultLexInfo || type == WhitespaceToken ||
+    const bool isText = lexicalClass == DefaultLexicalClass || type == WhitespaceToken ||
                         (type == OperandToken && character < 0x80);
     return !isText && IsStretchyCharacter(character) && (!style || showsStretched(style, character));
 }
@@ -101,7 +101,7 @@ SpanBox::SpanBox(SpanBox const& other)
 BoxSlot SpanBox::create(std::span<BoxSlot>, BoxOptionsRef optionValues)
 {
     const bool isHorizontal = optionValues->shared()->typeNumber == int(BoxTypeNumber::HorizontalLineBox);
-    return CreateSpanBoxForCharacter(isHorizontal ? HorizontalRule : VerticalRule, SymbolLexInfo);
+    return CreateSpanBoxForCharacter(isHorizontal ? HorizontalRule : VerticalRule, SymbolLexicalClass);
 }
 
 FixCoord SpanBox::italicCorrection() const
@@ -125,7 +125,7 @@ void SpanBox::recomputeMarks()
 
 void SpanBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 {
-    if (BoxConvertToFormatContext(slot, offset, *info)) {
+    if (ConvertBoxToFormatContext(slot, offset, *info)) {
         slot->format(slot, style, offset, info);
         return;
     }

@@ -80,8 +80,8 @@ bool giveNewTags(Cell& cell, NewTags const& newTags)
 {
     bool isChanged = false;
     for (auto const& [tag, newTag] : newTags)
-        if (CellRemoveTags(cell, std::array{tag}))
-            isChanged = CellAddTags(cell, std::array{newTag}) || isChanged;
+        if (RemoveCellTags(cell, std::array{tag}))
+            isChanged = AddCellTags(cell, std::array{newTag}) || isChanged;
     return isChanged;
 }
 

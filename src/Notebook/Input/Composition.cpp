@@ -61,7 +61,7 @@ bool continuesCode(Cell const& cell, std::u16string_view before)
     if (!isCode(cell))
         return false;
     bool isInString = false;
-    TokenizeAndCreate(before, nullptr, {}, LineStartLexInfo, &isInString);
+    TokenizeAndCreate(before, nullptr, {}, LineStartLexicalClass, &isInString);
     return !isInString;
 }
 

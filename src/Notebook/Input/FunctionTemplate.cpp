@@ -30,7 +30,7 @@ Call callAtCaret(Notebook& notebook)
     const CellScope scope(*notebook.selection.anchorCell);
     const FunctionAtCaret found = FindFunctionAtCaret(*selection);
     const bool isSymbol = found.head && found.head->is(BoxTypeNumber::BasicBox) &&
-                          found.head->getLexicalClass() == SymbolLexInfo;
+                          found.head->getLexicalClass() == SymbolLexicalClass;
     return isSymbol ? Call{EncodeLinkText(found.head->characters()), found.argument} : Call();
 }
 

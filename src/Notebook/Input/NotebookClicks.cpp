@@ -485,7 +485,7 @@ std::unique_ptr<NotebookPress> PressInNotebook(Notebook& notebook, CellClick con
     notebook.changes().endRun();
     const HitPart clicked = CellHitPart(*click.cell, click.point).part;
     if (clicked == HitPart::Content && IsGraphicsType(click.cell->type)) {
-        constexpr unsigned soundKeys = ShiftKey | CommandKey;
+        constexpr unsigned soundKeys = ShiftKey | CtrlKey;
         if (click.clickCount == 2 && PlayClickedPicture(*click.cell))
             return nullptr;
         if ((click.modifiers & soundKeys) == soundKeys)
@@ -511,11 +511,11 @@ std::unique_ptr<NotebookPress> PressInNotebook(Notebook& notebook, CellClick con
             hit = {};
         return clickPart(notebook, click, hit);
     }
-    if (click.modifiers & OptionKey && hit.part == HitPart::Bracket)
+    if (click.modifiers & AltKey && hit.part == HitPart::Bracket)
         return optionClick(notebook, click, hit), nullptr;
     if (click.modifiers & ShiftKey)
         return shiftClick(notebook, click, hit);
-    if (click.modifiers & CommandKey)
+    if (click.modifiers & CtrlKey)
         return commandClick(notebook, click, hit);
     return clickPart(notebook, click, hit);
 }

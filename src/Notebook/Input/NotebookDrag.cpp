@@ -50,7 +50,7 @@ private:
 
 bool BeginSelectionPress(CellsView& view, Notebook& notebook, CellClick const& click)
 {
-    constexpr unsigned selectingKeys = ShiftKey | CommandKey | OptionKey;
+    constexpr unsigned selectingKeys = ShiftKey | CtrlKey | AltKey;
     if (click.clickCount != 1 || click.modifiers & selectingKeys ||
         !IsOnDraggableSelection(notebook, *click.cell, click.point))
         return false;
@@ -68,7 +68,7 @@ bool FollowDrag(CellsView& view, Notebook& notebook, DesktopEvent& event)
     Cell* const cell = view.cellAt(point);
     const Point inCell = cell ? view.inCell(*cell, point) : point;
     const DropPlace place = FindDropPlace(cell, inCell);
-    const bool isCopying = event.modifiers & (OptionKey | CommandKey);
+    const bool isCopying = event.modifiers & (AltKey | CtrlKey);
     DropAction action = ActionOfDrop(notebook, isCopying);
     if (event.kind == EventKind::Dropped) {
         action = DropInNotebook(notebook, place, *offered, isCopying);

@@ -270,9 +270,9 @@ std::unique_ptr<NotebookPress> PressPictureHandle(Notebook& notebook, Cell& cell
         return nullptr;
     Cell& picture = *selectedPicture(cell);
     const bool isFixed = picture.isOn(StyleOption::AspectRatioFixed);
-    const PictureChange change = modifiers & CommandKey && !grip->isPicture() ? PictureChange::Crop
-                                 : isFixed != bool(modifiers & ShiftKey)      ? PictureChange::ScaleBothSides
-                                                                              : PictureChange::Scale;
+    const PictureChange change = modifiers & CtrlKey && !grip->isPicture() ? PictureChange::Crop
+                                 : isFixed != bool(modifiers & ShiftKey)   ? PictureChange::ScaleBothSides
+                                                                           : PictureChange::Scale;
     return std::make_unique<PictureResize>(notebook, picture, *grip, PointFromOutermostCell(picture, point),
                                            change);
 }

@@ -36,7 +36,7 @@ BoxDataBox* boxesOf(Cell const& cell)
 ErrorList boxErrors(Cell& cell)
 {
     const CellScope scope(cell);
-    return boxesOf(cell) ? BoxCollectAllErrors(*boxesOf(cell)) : ErrorList();
+    return boxesOf(cell) ? CollectBoxErrors(*boxesOf(cell)) : ErrorList();
 }
 
 void report(ErrorList const& errors)

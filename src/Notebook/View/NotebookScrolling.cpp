@@ -480,7 +480,7 @@ void NotebookView::zoomBy(FixCoord movement)
 void NotebookView::handleWheel(DesktopEvent const& event)
 {
     const Point movement = wheelMovement(event);
-    if (event.modifiers & CommandKey)
+    if (event.modifiers & CtrlKey)
         return zoomBy(movement.y);
     if (movement.x)
         scrollSidewaysTo(left - movement.x);

@@ -140,7 +140,7 @@ void RulerView::beginPress(DesktopEvent const& event)
     const auto isNear = [&](FixCoord mark) { return std::abs(point.x - mark) <= MarkReach; };
     if (!shown.marks.areShown)
         return;
-    const bool isForStyle = event.modifiers & OptionKey;
+    const bool isForStyle = event.modifiers & AltKey;
     if (isNear(shown.marks.left))
         BeginMarginPress(*this, cells, notebook, {MarginDrag::Left, shown.marks, point.x, isForStyle});
     else if (isNear(shown.marks.right))

@@ -20,10 +20,10 @@
 namespace {
 
 constexpr std::pair<Qt::KeyboardModifier, EventModifier> ModifierPairs[] = {
-    {Qt::ControlModifier, CommandKey},
+    {Qt::ControlModifier, CtrlKey},
     {Qt::ShiftModifier, ShiftKey},
-    {Qt::AltModifier, OptionKey},
-    {Qt::MetaModifier, ControlKey},
+    {Qt::AltModifier, AltKey},
+    {Qt::MetaModifier, SuperKey},
 };
 
 Qt::KeyboardModifier modifierOfKey(int key)

@@ -14,7 +14,7 @@ constexpr Unicode FirstWithClass = 256;
 
 bool hasType(Unicode character, LexicalType type)
 {
-    LexicalClass const* const info = character >= FirstWithClass ? LexicalInfoFor(character) : nullptr;
+    LexicalClass const* const info = character >= FirstWithClass ? LexicalClassFor(character) : nullptr;
     return info && info->type() == type;
 }
 
@@ -91,8 +91,8 @@ bool IsMatchingCloseBracket(Unicode close, Unicode open)
 {
     if (const std::size_t kind = OpeningASCII.find(open); kind != OpeningASCII.npos)
         return close == ClosingASCII[kind];
-    LexicalClass const* const info = LexicalInfoFor(open);
-    return info && close >= FirstWithClass && LexicalInfoFor(close) == ClosingLexInfo(info);
+    LexicalClass const* const info = LexicalClassFor(open);
+    return info && close >= FirstWithClass && LexicalClassFor(close) == ClosingLexicalClass(info);
 }
 
 bool IsSelectionBracketed(std::u16string_view text, TextSpan selection)

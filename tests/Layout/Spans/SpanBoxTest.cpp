@@ -59,7 +59,8 @@ TEST_F(SpanBoxes, ChangePlacesWithPlainTokens)
         test::styleWith(style, "{PrivateFontOptions -> {\"OperatorSubstitution\" -> False}}");
     const auto isStretched = [](BoxSlot const& box) { return box->is(BoxFlag::Span); };
     for (const Unicode character : {Unicode('('), Sum}) {
-        LexicalClass const* const lexicalClass = character == Sum ? LexicalInfoFor(Sum) : OpenParenLexInfo;
+        LexicalClass const* const lexicalClass =
+            character == Sum ? LexicalClassFor(Sum) : OpenParenLexicalClass;
         BoxSlot box = BasicBox::create(character, lexicalClass, style);
         EXPECT_TRUE(isStretched(box));
         for (int turn = 0; turn < 2; ++turn) {
@@ -72,7 +73,7 @@ TEST_F(SpanBoxes, ChangePlacesWithPlainTokens)
         }
     }
 
-    BoxSlot arrow = BasicBox::create(Arrow, LexicalInfoFor(Arrow), style);
+    BoxSlot arrow = BasicBox::create(Arrow, LexicalClassFor(Arrow), style);
     FormatBox(arrow, SetCellStyleBool(style, StyleOption::ShowSpecialCharacters, false));
     EXPECT_EQ(u"\\[RightArrow]", arrow->characters());
     FormatBox(arrow, style);
@@ -81,10 +82,10 @@ TEST_F(SpanBoxes, ChangePlacesWithPlainTokens)
 
 TEST_F(SpanBoxes, AreTextInAText)
 {
-    EXPECT_FALSE(IsShownStretched('(', SymbolLexInfo, style));
-    EXPECT_FALSE(IsShownStretched('(', DefaultLexInfo, style));
-    EXPECT_FALSE(IsShownStretched('a', SymbolLexInfo, style));
-    EXPECT_TRUE(IsShownStretched(0x23DE, SymbolLexInfo, style));
+    EXPECT_FALSE(IsShownStretched('(', SymbolLexicalClass, style));
+    EXPECT_FALSE(IsShownStretched('(', DefaultLexicalClass, style));
+    EXPECT_FALSE(IsShownStretched('a', SymbolLexicalClass, style));
+    EXPECT_TRUE(IsShownStretched(0x23DE, SymbolLexicalClass, style));
 }
 
 // In a text font of its own a large operator has one size; by itself it is set larger, on the same axis.
@@ -96,7 +97,7 @@ TEST_F(SpanBoxes, LargeOperatorsOfTextFontsStandOnTheAxis)
     FixCoord heights[2];
     for (const int level : {0, 1}) {
         CellStyle* const leveled = SetCellStyleScriptLevel(plainFont, level, false);
-        const BoxSlot sum = BasicBox::create(Sum, LexicalInfoFor(Sum), leveled);
+        const BoxSlot sum = BasicBox::create(Sum, LexicalClassFor(Sum), leveled);
         heights[level] = sum->ascent + sum->descent;
         EXPECT_NEAR(sum->ascent - axis, sum->descent + axis, 1);
     }
@@ -134,7 +135,7 @@ TEST_F(SpanBoxes, NameWhatACallMisses)
     CellStyle* const named =
         SetCellStyleBool(style, AutoStyleOptionsHighlightMissingArgumentsWithTemplate, true);
     const auto widthOf = [&](CellStyle* how, MissingArguments const* missing) {
-        BoxSlot bracket = CreateSpanBoxForCharacter(']', CloseBracketLexInfo);
+        BoxSlot bracket = CreateSpanBoxForCharacter(']', CloseBracketLexicalClass);
         FormatPass info;
         info.handed.code.missing = missing;
         bracket->format(bracket, how, 0, &info);

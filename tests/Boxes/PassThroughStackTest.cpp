@@ -1,4 +1,4 @@
-#include "Boxes/AdminBoxStack.h"
+#include "Boxes/PassThroughStack.h"
 
 #include "Support/BoxText.h"
 
@@ -9,14 +9,14 @@ namespace {
 // What the wrappers of the box become around y.
 std::string around(char const* box)
 {
-    AdminBoxStack wrappers;
+    PassThroughStack wrappers;
     wrappers.setFromBox(test::boxFromText(box).get());
     BoxSlot other = test::boxFromText("\"y\"");
     wrappers.rewrap(other);
     return test::expressionText(*other);
 }
 
-TEST(AdminBoxStackTest, JoinsWhatItHolds)
+TEST(PassThroughStackTest, JoinsWhatItHolds)
 {
     EXPECT_EQ(around(R"("x")"), R"("y")");
     EXPECT_EQ(around(R"(StyleBox[AdjustmentBox[StyleBox["x", FontSize->9], BoxBaselineShift->1],
@@ -25,7 +25,7 @@ TEST(AdminBoxStackTest, JoinsWhatItHolds)
 }
 
 // The name would override the options around it.
-TEST(AdminBoxStackTest, KeepsStylesThatDoNotJoin)
+TEST(PassThroughStackTest, KeepsStylesThatDoNotJoin)
 {
     constexpr char both[] = R"(StyleBox[StyleBox["y", "Title"], FontSize->8])";
     EXPECT_EQ(around(both), both);

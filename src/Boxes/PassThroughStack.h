@@ -1,4 +1,4 @@
-// Copies of the administrative wrappers around an edited box, outermost first. Edits take wrappers off, work
+// Copies of the pass-through boxes around an edited box, outermost first. Edits take wrappers off, work
 // on what is in them and put such copies around the result; a selection keeps them to know the style of what
 // is typed there.
 #pragma once
@@ -7,25 +7,25 @@
 
 #include <vector>
 
-class AdminBoxStack
+class PassThroughStack
 {
 public:
-    AdminBoxStack() = default;
-    AdminBoxStack(AdminBoxStack const& other) { copyFrom(other); }
-    AdminBoxStack(AdminBoxStack&&) = default;
-    AdminBoxStack& operator=(AdminBoxStack const& other)
+    PassThroughStack() = default;
+    PassThroughStack(PassThroughStack const& other) { copyFrom(other); }
+    PassThroughStack(PassThroughStack&&) = default;
+    PassThroughStack& operator=(PassThroughStack const& other)
     {
         copyFrom(other);
         return *this;
     }
-    AdminBoxStack& operator=(AdminBoxStack&&) = default;
+    PassThroughStack& operator=(PassThroughStack&&) = default;
 
     void clear() { wrappers.clear(); }
     bool isEmpty() const { return wrappers.empty(); }
-    void copyFrom(AdminBoxStack const& other);
+    void copyFrom(PassThroughStack const& other);
     // The box and what it wraps, as far down as there are wrappers.
     void setFromBox(Box const* box);
-    // Ignores everything that is no administrative wrapper.
+    // Ignores everything that is no pass-through box.
     void push(Box const* box);
 
     // Copies of all of them around the box.

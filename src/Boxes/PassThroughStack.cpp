@@ -1,10 +1,10 @@
-#include "Boxes/AdminBoxStack.h"
+#include "Boxes/PassThroughStack.h"
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/Wrappers/WrapperSpreading.h"
 
-void AdminBoxStack::copyFrom(AdminBoxStack const& other)
+void PassThroughStack::copyFrom(PassThroughStack const& other)
 {
     std::vector<BoxSlot> copies;
     for (BoxSlot const& wrapper : other.wrappers)
@@ -12,16 +12,16 @@ void AdminBoxStack::copyFrom(AdminBoxStack const& other)
     wrappers = std::move(copies);
 }
 
-void AdminBoxStack::setFromBox(Box const* box)
+void PassThroughStack::setFromBox(Box const* box)
 {
     clear();
-    for (; box && box->is(BoxFlag::Admin); box = box->child(0))
+    for (; box && box->is(BoxFlag::PassThrough); box = box->child(0))
         push(box);
 }
 
-void AdminBoxStack::push(Box const* box)
+void PassThroughStack::push(Box const* box)
 {
-    if (!box || !box->is(BoxFlag::Admin))
+    if (!box || !box->is(BoxFlag::PassThrough))
         return;
     BoxSlot copy = box->cloneWithoutChildren();
     copy->resolvedStyle = copy->inheritedStyle = nullptr;
@@ -30,7 +30,7 @@ void AdminBoxStack::push(Box const* box)
     normalize();
 }
 
-void AdminBoxStack::rewrap(BoxSlot& slot) const
+void PassThroughStack::rewrap(BoxSlot& slot) const
 {
     Box* const parent = slot->parent;
     for (std::size_t i = wrappers.size(); i-- > 0;)
@@ -38,7 +38,7 @@ void AdminBoxStack::rewrap(BoxSlot& slot) const
     slot->parent = parent;
 }
 
-Box const* AdminBoxStack::innermostStyleBox() const
+Box const* PassThroughStack::innermostStyleBox() const
 {
     for (std::size_t i = wrappers.size(); i-- > 0;)
         if (wrappers[i]->is(BoxTypeNumber::StyleBox))
@@ -46,13 +46,13 @@ Box const* AdminBoxStack::innermostStyleBox() const
     return nullptr;
 }
 
-void AdminBoxStack::markStylesInUse() const
+void PassThroughStack::markStylesInUse() const
 {
     for (BoxSlot const& wrapper : wrappers)
         MarkBoxStylesInUse(*wrapper);
 }
 
-void AdminBoxStack::normalize()
+void PassThroughStack::normalize()
 {
     const auto isA = [this](std::size_t i, BoxTypeNumber type) { return wrappers[i]->is(type); };
     for (std::size_t i = 0; i + 1 < wrappers.size();) {
@@ -73,7 +73,7 @@ void AdminBoxStack::normalize()
 }
 
 // Whether one does what this one and the next did.
-bool AdminBoxStack::joinStyleBoxes(std::size_t outer)
+bool PassThroughStack::joinStyleBoxes(std::size_t outer)
 {
     const auto next = wrappers.begin() + std::ptrdiff_t(outer) + 1;
     BoxSlot& inner = *next;
