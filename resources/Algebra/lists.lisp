@@ -100,12 +100,12 @@
 
 ; Statistics.
 
-(defun data (list) (if (and (is-list list) (cdr list)) (cdr list) (refuse "list")))
+(defun data (list) (if (and (is-list list) (cdr list)) (cdr list) (refuse "list" (from-maxima list))))
 (defun mean-of (values) (divided (sum-of-all values) (length values)))
 (define |Total| (list) (sum-of-all (data list)))
 (define |Mean| (list) (mean-of (data list)))
 (define |Median| (list)
-  (let* ((sorted (sort (mapcar (lambda (v) (cons (or (real-at v) (refuse "list")) v)) (data list)) '< :key 'car)) (n (length sorted)))
+  (let* ((sorted (sort (mapcar (lambda (v) (cons (or (real-at v) (refuse "list" (from-maxima v))) v)) (data list)) '< :key 'car)) (n (length sorted)))
     (if (oddp n) (cdr (nth (floor n 2) sorted)) (mean-of (list (cdr (nth (1- (floor n 2)) sorted)) (cdr (nth (floor n 2) sorted)))))))
 (defun products-of-deviations (a b)
   (let ((ma (mean-of a)) (mb (mean-of b))) (sum-of-all (mapcar (lambda (x y) (times (difference x ma) (difference y mb))) a b))))

@@ -104,16 +104,21 @@ bool fillGroup(LiveRef<Cell> const& head)
     return head && head->isLinked();
 }
 
-void setOpen(CellListEdit& edit, Cell& head, bool isOpen)
+void setGroupState(CellListEdit& edit, Cell& head, GroupState::Kind kind, std::vector<int> shownPlaces = {})
 {
     GroupState state;
-    state.kind = isOpen ? GroupState::Open : GroupState::Closed;
-    const GroupState::Kind present = head.group ? head.group->kind : GroupState::Open;
-    if (present == state.kind)
-        return;
+    state.kind = kind;
+    state.shownPlaces = std::move(shownPlaces);
     if (head.group)
         state.options = head.group->options;
     edit.setGroupState(head, std::move(state));
+}
+
+void setOpen(CellListEdit& edit, Cell& head, bool isOpen)
+{
+    const GroupState::Kind kind = isOpen ? GroupState::Open : GroupState::Closed;
+    if (kind != (head.group ? head.group->kind : GroupState::Open))
+        setGroupState(edit, head, kind);
 }
 
 }
@@ -665,16 +670,19 @@ bool CloseGroupsAroundSelection(Notebook& notebook)
     CellListEdit edit(notebook);
     bool isAnyClosed = false;
     for (auto cell = cells.begin(); cell != cells.end();) {
-        Cell* const head = (*cell)->parentCell;
+        // A heading and some cells below it are all of its own group, as an exercise with its parts.
+        const auto next = std::next(cell);
+        const bool isWithSomeBelow =
+            next != cells.end() && (*cell)->selectionLevel == 0 && CellIsInGroupOf(**cell, **next);
+        Cell* const head = isWithSomeBelow ? *cell : (*cell)->parentCell;
         if (!head) {
             ++cell;
             continue;
         }
-        GroupState state;
-        state.kind = GroupState::Partly;
+        std::vector<int> places;
         for (; cell != cells.end() && CellIsInGroupOf(*head, **cell); ++cell)
-            state.shownPlaces.push_back(notebook.cells.indexOf(**cell) - notebook.cells.indexOf(*head) + 1);
-        edit.setGroupState(*head, std::move(state));
+            places.push_back(notebook.cells.indexOf(**cell) - notebook.cells.indexOf(*head) + 1);
+        setGroupState(edit, *head, GroupState::Partly, std::move(places));
         isAnyClosed = true;
     }
     return isAnyClosed;

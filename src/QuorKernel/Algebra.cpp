@@ -13,6 +13,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
 
 #include <algorithm>
@@ -270,8 +271,12 @@ void report(ExprObject const* message)
         message->length() && message->part(1)->isString() ? message->text(1) : "failed";
     auto const* const found = std::ranges::find(messages, tag, &MessageText::tag);
     const Sentence text = found == std::end(messages) ? Sentence("This can't be worked out.") : found->text;
-    const std::string about = message->length() > 1 ? textOf(message->part(2)) : "?";
-    Kernel::running().report("Algebra", std::string(tag).c_str(), Told(text, {about}));
+    ExprObject const* const about = message->length() > 1 ? message->part(2) : nullptr;
+    // Values that were to be a list, as those of a cell that was not evaluated today.
+    ExprObject const* const unset = about && tag == "list" ? FindUnsetSymbol(about) : nullptr;
+    Kernel::running().report("Algebra", std::string(tag).c_str(),
+                             unset ? TextOnUnsetSymbol(about, unset)
+                                   : Told(text, {about ? textOf(about) : "?"}));
 }
 
 // What holds in this session stands where the user can see, set and clear it.
@@ -477,6 +482,8 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 ExprRef Algebra::answerOfUser(ExprObject const* question)
 {
     Kernel& kernel = Kernel::running();
+    if (kernel.dynamics.current()) // the front end waits for what it shows
+        return nullptr;
     std::vector<ExprRef> buttons;
     for (int i = 1; i <= question->length(); ++i) {
         const ExprRef action = MakeFunctionExpr("Algebra`Choose", MakeIntegerExpr(i));
@@ -598,6 +605,34 @@ ExprRef WithExactValues(ExprObject const* value)
         return Evaluate(labelled.get());
     }
     return ExprMapParts(value, WithExactValues);
+}
+
+// What is drawn has none: its plots were worked out already.
+static bool hasFormula(ExprObject const* value)
+{
+    if (value->kind() != ExprKind::Function || IsHeldHead(value->head()) || value->hasHead("Graphics") ||
+        value->hasHead("Graphics3D"))
+        return false;
+    if (IsFormula(value))
+        return hasCalculation(value);
+    return std::ranges::any_of(ArgumentsOf(value), hasFormula, &ExprRef::get);
+}
+
+ExprRef WithFormulasWorkedOut(ExprRef const& value)
+{
+    Kernel& kernel = Kernel::running();
+    if (!kernel.algebra.isInstalled() || !hasFormula(value.get()))
+        return value;
+    if (!kernel.algebra.isFree()) {
+        kernel.dynamics.updateAfter(1);
+        return value;
+    }
+    const Temporarily exact(kernel.keepsExact, true);
+    try {
+        return WithExactValues(value.get());
+    } catch (NoValueSignal) {
+        return value;
+    }
 }
 
 ExprRef WithListWorkedOut(ExprObject const* value)

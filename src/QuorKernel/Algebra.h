@@ -50,7 +50,11 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
 bool IsFormula(ExprObject const* value);
 // The value with all that is exact in it worked out; the value itself where nothing is.
 ExprRef WithExactValues(ExprObject const* value);
-// The same for what may come to a list, such as ln(d): functions of measured values look into theirs.
+// The same outside of inputs, whose numbers are decimal. A formula stays where the algebra has no answer;
+// while that is at work for somebody else, what is shown comes again a second later.
+ExprRef WithFormulasWorkedOut(ExprRef const& value);
+// As WithExactValues for what may come to a list, such as ln(d): functions of measured values look into
+// theirs.
 ExprRef WithListWorkedOut(ExprObject const* value);
 // The value with decimal numbers for all that is exact.
 ExprRef WithDecimals(ExprObject const* value);

@@ -17,9 +17,14 @@ DynamicObjects::Evaluation::~Evaluation()
     objects.running = outer;
 }
 
+bool DynamicObjects::isLocal(ExprObject const* symbol) const
+{
+    return running && std::ranges::find(running->locals, ExprRef(symbol)) != running->locals.end();
+}
+
 void DynamicObjects::symbolRead(ExprObject const* symbol)
 {
-    if (!running || std::ranges::find(running->locals, ExprRef(symbol)) != running->locals.end())
+    if (!running || isLocal(symbol))
         return;
     running->isConstant = false;
     const bool isTracked =
@@ -41,7 +46,7 @@ void DynamicObjects::symbolRead(ExprObject const* symbol)
 
 void DynamicObjects::symbolChanged(ExprObject const* symbol)
 {
-    auto* const node = notes.findNode(symbol);
+    auto* const node = isLocal(symbol) ? nullptr : notes.findNode(symbol); // it gets its value back
     if (!node)
         return;
     const std::vector<Note> noted = node->value;

@@ -58,6 +58,7 @@ private:
         int id, evaluation;
     };
 
+    bool isLocal(ExprObject const* symbol) const;
     void reportIfCurrent(Note const& note);
 
     Evaluation* running = nullptr;

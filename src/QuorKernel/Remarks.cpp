@@ -338,11 +338,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (isFormula && (unset || call->length() == 0 || isExact(call)))
         return std::nullopt;
     return Remark{"value",
-                  unset
-                      ? Told("{1} can't be calculated: {2} has no value. Where a cell sets it, evaluate that "
-                             "first.",
-                             {textOf(call), unset->text()})
-                      : Told("{1} can't be calculated.", {textOf(call)})};
+                  unset ? TextOnUnsetSymbol(call, unset) : Told("{1} can't be calculated.", {textOf(call)})};
 }
 
 // In what is drawn, not in its labels.
@@ -454,6 +450,12 @@ ExprObject const* FindUnsetSymbol(ExprObject const* value)
         if (ExprObject const* const unset = FindUnsetSymbol(value->part(i)); unset && !isVariable(unset))
             return unset;
     return nullptr;
+}
+
+std::string TextOnUnsetSymbol(ExprObject const* value, ExprObject const* unset)
+{
+    return Told("{1} can't be calculated: {2} has no value. Where a cell sets it, evaluate that first.",
+                {textOf(value), unset->text()});
 }
 
 std::string TextOnUnknownFunction(std::string_view name)

@@ -28,3 +28,5 @@ std::string TextOnUnknownFunction(std::string_view name);
 
 // A letter or name in it that has no value; null for none.
 ExprObject const* FindUnsetSymbol(ExprObject const* value);
+// That the value lacks that of such a letter in it.
+std::string TextOnUnsetSymbol(ExprObject const* value, ExprObject const* unset);

@@ -1,4 +1,5 @@
 #include "Expressions/FunctionWords.h"
+#include "Expressions/RewriteExpr.h"
 #include "QuorKernel/MarkupReader.h"
 #include "QuorKernel/MarkupRows.h"
 #include "QuorKernel/RequestNames.h"
@@ -41,7 +42,7 @@ constexpr struct
 } Alphabets[] = {{u"mathbb", u"dbl"}, {u"mathcal", u"scr"}, {u"mathscr", u"scr"}, {u"mathfrak", u"fra"}};
 constexpr Text Texts[] = {u"text", u"textrm", u"textbf", u"textit", u"mbox"};
 // These show nothing; of the second, neither does what stands in their braces.
-constexpr Text Unseen[] = {u",", u";", u":", u"!", u" ", u"quad", u"qquad", u"nonumber", u"notag", u"middle"};
+constexpr Text Unseen[] = {u",", u";", u":", u"!", u" ", u"nonumber", u"notag", u"middle"};
 constexpr Text UnseenWithArgument[] = {u"label", u"tag", u"hspace", u"vspace"};
 constexpr struct
 {
@@ -53,14 +54,14 @@ constexpr struct
 {
     Text command;
     char16_t character;
-} Signs[] = {{u"{", u'{'},           {u"}", u'}'},        {u"%", u'%'},          {u"&", u'&'},
-             {u"#", u'#'},           {u"_", u'_'},        {u"$", u'$'},          {u"|", 0x2016},
-             {u"lbrace", u'{'},      {u"rbrace", u'}'},   {u"ldots", 0x2026},    {u"dots", 0x2026},
-             {u"pm", 0xB1},          {u"prime", 0x2032},  {u"lvert", u'|'},      {u"rvert", u'|'},
-             {u"langle", 0x2329},    {u"rangle", 0x232A}, {u"vert", u'|'},       {u"ell", 0x2113},
-             {u"Re", 0x211C},        {u"Im", 0x2111},     {u"lVert", 0x2016},    {u"rVert", 0x2016},
-             {u"gets", 0x2190},      {u"colon", u':'},    {u"leqslant", 0x2264}, {u"geqslant", 0x2265},
-             {u"varnothing", 0x2205}};
+} Signs[] = {{u"qquad", 0x2003},    {u"{", u'{'},           {u"}", u'}'},        {u"%", u'%'},
+             {u"&", u'&'},          {u"#", u'#'},           {u"_", u'_'},        {u"$", u'$'},
+             {u"|", 0x2016},        {u"lbrace", u'{'},      {u"rbrace", u'}'},   {u"ldots", 0x2026},
+             {u"dots", 0x2026},     {u"pm", 0xB1},          {u"prime", 0x2032},  {u"lvert", u'|'},
+             {u"rvert", u'|'},      {u"langle", 0x2329},    {u"rangle", 0x232A}, {u"vert", u'|'},
+             {u"ell", 0x2113},      {u"Re", 0x211C},        {u"Im", 0x2111},     {u"lVert", 0x2016},
+             {u"rVert", 0x2016},    {u"gets", 0x2190},      {u"colon", u':'},    {u"leqslant", 0x2264},
+             {u"geqslant", 0x2265}, {u"varnothing", 0x2205}};
 constexpr struct
 {
     Text name;
@@ -363,6 +364,21 @@ private:
         return takesCommand(u"end") && readEnvironment() == name ? std::move(boxes) : throw UnreadMarkup();
     }
 
+    // The space behind it may have a size, as in \\[2mm].
+    bool takesLineEnd()
+    {
+        if (takesCommand(u"cr"))
+            return true;
+        if (!takes(u"\\\\"))
+            return false;
+        takes(u"*");
+        if (source.substr(at).starts_with(u'[')) {
+            const std::size_t end = source.find(u']', at);
+            at = end == source.npos ? throw UnreadMarkup() : end + 1;
+        }
+        return true;
+    }
+
     ExprRef readRows(Text name)
     {
         const auto matrix = std::ranges::find(Matrices, name, [](auto const& row) { return row.name; });
@@ -377,7 +393,7 @@ private:
                 continue;
             rows.push_back(MakeListExpr(std::span(cells)));
             cells.clear();
-            if (!takes(u"\\\\") && !takesCommand(u"cr"))
+            if (!takesLineEnd())
                 break;
         } while (!isAtCommand(u"end") && !isAt(u"}"));
         std::vector<ExprRef> row = {MakeFunctionExpr("GridBox", MakeListExpr(std::span(rows)))};
@@ -391,6 +407,26 @@ private:
     Text source;
     std::size_t at = 0;
 };
+
+// The rows of a formula that is nothing but lines, as people type them: each with the mark where they meet.
+ExprRef linesOf(ExprObject const* rows, bool isDividedAroundSigns)
+{
+    constexpr char16_t mark = 0xF760, lineEnd = 0xF3A3, gap = 0x2003;
+    const auto character = [](char16_t code) { return MakeStringExprFromUnicode({&code, 1}); };
+    std::vector<ExprRef> lines;
+    for (ExprRef const& row : ArgumentsOf(rows)) {
+        if (!lines.empty())
+            lines.push_back(character(lineEnd));
+        for (int column = 1; column <= row->length(); ++column) {
+            if (column == 2)
+                lines.push_back(character(mark));
+            else if (column % 2 == 1 && column > 1 && !isDividedAroundSigns)
+                lines.push_back(character(gap));
+            lines.emplace_back(row->part(column));
+        }
+    }
+    return RowOfBoxes(std::move(lines));
+}
 
 // Without the signs that make a formula of it.
 Text withoutMarks(Text source)
@@ -418,7 +454,15 @@ Text withoutMarks(Text source)
 ExprRef BoxesOfTeX(std::u16string_view source)
 {
     try {
-        return TeXReader(withoutMarks(source)).readAll();
+        source = withoutMarks(source);
+        const ExprRef boxes = TeXReader(source).readAll();
+        constexpr Text begin = u"\\begin{",
+                       lines[] = {u"align", u"eqnarray", u"gather", u"multline", u"split"};
+        const Text environment = source.starts_with(begin) ? source.substr(begin.size()) : Text();
+        const auto isHere = [environment](Text name) { return environment.starts_with(name); };
+        return boxes->hasHead("GridBox") && std::ranges::any_of(lines, isHere)
+                   ? linesOf(boxes->part(1), isHere(u"eqnarray"))
+                   : boxes;
     } catch (UnreadMarkup) {
         return nullptr;
     }

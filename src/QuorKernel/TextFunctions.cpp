@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "QuorKernel/Algebra.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -73,6 +74,14 @@ ExprRef makeBoxes(ExprObject const* call, EvaluationData&)
     ExprObject const* const place = call->length() > 2 ? call->part(3) : nullptr;
     const bool isInSpace = place && place->isSymbol() && std::string_view(place->text()) == "Graphics3D";
     return place ? MakeGraphicsBoxes(call->part(1), isInSpace, MakeBoxes) : MakeBoxes(call->part(1));
+}
+
+// What notebooks show live has the value that an input would have.
+ExprRef makeBoxesOfValue(ExprObject const* call, EvaluationData& data)
+{
+    return call->length() < 1
+               ? nullptr
+               : makeBoxes(ExprReplacePart(call, 1, WithFormulasWorkedOut(call->part(1))).get(), data);
 }
 
 // Its lines and signs are no formula that could be written anew.
@@ -193,7 +202,7 @@ constexpr FunctionRow rows[] = {
     {"ToExpression", toExpression},
     {"MakeExpression", makeExpression, true},
     {"MakeBoxes", makeBoxes, true},
-    {"ToBoxes", makeBoxes},
+    {"ToBoxes", makeBoxesOfValue},
     {"BoxForm`ConvertForm", convertForm, true},
     {"FrontEnd`Private`InputFieldBoxToExpression", readField<FieldValue::Any>, true},
     {"FrontEnd`Private`InputFieldBoxToHeldExpression", readField<FieldValue::Held>, true},

@@ -51,6 +51,7 @@ TEST(ParseExpr, AtomsAndBrackets)
         {"f[x]{1}", "Times[f[x], List[1]]"},
         {"{a,\tb\f}\t", "List[a, b]"},
         {"a\t+\tb\t[\tx\t]\xC2\xA0", "Plus[a, b[x]]"},
+        {"a\u3000b\u202F+\u2009c", "Plus[Times[a, b], c]"},
     };
     expectAll(cases);
 }

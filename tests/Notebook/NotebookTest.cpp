@@ -382,6 +382,17 @@ TEST(CellCounters, AreTheSameWhereTextsReferToCellsThatGetAnotherStyle)
     }
 }
 
+TEST(CellCounters, NumberTheItemsOfEachTheoremAndExerciseAnew)
+{
+    for (char const* const style : {"Text", "Theorem", "Definition", "Proof", "Exercise", "Solution"}) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook(R"(Cell["one", "ItemNumbered"], Cell["a", ")" + std::string(style) +
+                               R"("], Cell["b", "ItemNumbered"])");
+        CellListEdit(*notebook).setStyleDefinitions(MakeStringExpr("Textbook.nb"));
+        EXPECT_EQ(CellCounterValue(*notebook->cells.at(2), "ItemNumbered"), 1) << style;
+    }
+}
+
 TEST(CellCounters, CountStylesWithinTexts)
 {
     const LiveOwner<Notebook> notebook = test::makeNotebook(

@@ -155,6 +155,20 @@ TEST_F(NoteClickTest, TakesOneOfSeveralThatWereSelected)
     EXPECT_FALSE(notebook->cells.at(3)->isHidden);
 }
 
+// As an exercise with its parts, whose solution goes.
+TEST_F(NoteClickTest, HidesTheRestOfAGroupWhoseHeadingIsSelectedWithOthers)
+{
+    window->view().update();
+    pressBracket(1, 0);
+    pressBracket(2, 0, ShiftKey);
+    pressBracket(2, 0);
+    pressBracket(2, 0, 0, 2);
+    std::string shown;
+    for (Cell const& cell : notebook->cells)
+        shown += cell.isHidden ? '.' : '#';
+    EXPECT_EQ(shown, "###.#");
+}
+
 TEST_F(NoteClickTest, OpensGroupsWhenTheOpenerIsReleased)
 {
     Cell& head = *notebook->cells.at(1);

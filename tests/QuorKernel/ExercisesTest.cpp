@@ -416,6 +416,25 @@ TEST(Results, KeepTheirValueAlsoInTheNextInput)
 }
 
 // Whoever closes the window with the question, or aborts meanwhile, wants no result, and goes on.
+TEST(Results, StandInWhatShowsThemLiveAndAskNobodyThere)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    const test::KernelProcess kernel;
+    kernel.receiveUntil("InputNamePacket");
+    for (auto const& [value, boxes] :
+         {std::pair("Integrate[x^2, {x, 0, 1}]", R"(FractionBox["1", "3"])"),
+          std::pair("{Solve[x^2 == 5 x - 6, x], Plot[x, {x, 0, 1}]}", R"(RowBox[List["x", "=", "3"]])"),
+          std::pair("Derivative[1][Sin][Pi]", R"("-1")"), std::pair("1 Pi", R"(List["\:03C0")"),
+          std::pair("Integrate[Exp[-b x], {x, 0, Infinity}]", "Integrate")}) {
+        kernel.send("EvaluatePacket[FrontEnd`SynchronousDynamicEvaluate[ToBoxes[" + std::string(value) +
+                    ", StandardForm], 7, 30., 0.]]");
+        const std::string answer = kernel.receiveUntil("ReturnPacket");
+        EXPECT_NE(answer.find(boxes), answer.npos) << answer;
+        EXPECT_TRUE(answer.ends_with("True, List[]]]\n")) << "it would be evaluated for ever: " << answer;
+    }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
 TEST(Questions, EndWithTheirWindow)
 {
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);

@@ -116,8 +116,11 @@ TextCharacter DecodeTextCharacter(char const* at, char const* end)
 
 bool IsTextBlank(char32_t character)
 {
-    return character == ' ' || (character >= '\t' && character <= '\r') || character == 0xA0 ||
-           character == 0x2028 || character == 0x2029;
+    if (character < 0x2000)
+        return character == ' ' || (character >= '\t' && character <= '\r') || character == 0xA0;
+    // From thin ones to that of Japanese texts.
+    return character <= 0x200D || character == 0x2028 || character == 0x2029 || character == 0x202F ||
+           character == 0x205F || character == 0x3000 || character == 0xFEFF;
 }
 
 std::string_view OperatorOfCharacter(char32_t character)
