@@ -311,8 +311,15 @@
                (if (= rest 1/2) (setq root (* root (cadr factor)))
                    (push (list '(root) (cadr factor) rest) others))))
             (t (push factor others))))
-    (multiple-value-bind (signed-number signed-others) (with-sign-inside number (nreverse others))
-      (written-product signed-number root (in-order-of-factors signed-others)))))
+    (multiple-value-bind (whole rest) (square-within root)
+      (multiple-value-bind (signed-number signed-others) (with-sign-inside (* number whole) (nreverse others))
+        (written-product signed-number rest (in-order-of-factors signed-others))))))
+; The root of 18 is 3 Sqrt[2].
+(defun square-within (n)
+  (let ((whole 1))
+    (loop for d from 2 to 1000 while (<= (* d d) n)
+          do (loop while (zerop (mod n (* d d))) do (setq n (/ n (* d d)) whole (* whole d))))
+    (values whole n)))
 
 (defun written-product (number root others)
   (let* ((above (remove-if 'is-negative-power others)) (below (remove-if-not 'is-negative-power others))
@@ -519,6 +526,10 @@
           ((search "integer" text) (answer-of subject '(($no |NotElement|) ($yes |Element|))))
           (t (refuse "unsure")))))
 
+; Maxima also asks in decimals, n + 1.0, though what was typed is exact.
+(defun with-fractions (e)
+  (cond ((floatp e) (fraction-of e)) ((or (atom e) (is-rational e)) e)
+        (t (simplifya (cons (list (caar e)) (mapcar 'with-fractions (cdr e))) nil))))
 (defun assumption-tree (subject relation)
   (if (member relation '(|Element| |NotElement|))
       (list relation (from-maxima subject) '|Integers|)
@@ -526,7 +537,7 @@
 
 ; The first of the answers is the one for letters without a special value.
 (defun answer-of (subject answers)
-  (let ((trees (mapcar (lambda (answer) (assumption-tree subject (cadr answer))) answers)))
+  (let ((trees (mapcar (lambda (answer) (assumption-tree (with-fractions subject) (cadr answer))) answers)))
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
     (if *is-generic* (caar answers) (throw 'asked (cons '|Question| trees)))))

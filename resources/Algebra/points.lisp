@@ -171,20 +171,20 @@
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
 
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
-; values are compared. Both ends may be singular: the points crowd there.
+; values are compared. Both ends may be singular: the points crowd there, the closer the more of x^-0.9 is still missing.
 (defun sum-of-level (function a b step odd-only)
   (let ((half (/ (- b a) 2)) (sum 0d0) (size 0d0))
     (loop for k from (if odd-only 1 0) by (if odd-only 2 1)
-          for s = (* k step) while (<= s 3.3d0)
+          for s = (* k step) while (<= s 5.7d0)
           do (let* ((u (* 1.5707963267948966d0 (cl:sinh s))) (weight (/ (* 1.5707963267948966d0 (cl:cosh s)) (expt (cl:cosh u) 2)))
-                    (distance (* half (/ (exp (- u)) (cl:cosh u)))))
+                    (distance (* half (/ (exp (- u)) (cl:cosh u)))) (former size))
                (flet ((gather (value)
                         ; Right beside an end there may be no number where the function has one: 0/0.
                         (cond (value (incf sum (* weight value)) (incf size (* weight (abs value))))
                               ((> distance (* 1d-9 half)) (throw 'no-integral nil)))))
-                 (when (> distance 0)
-                   (gather (funcall function (+ a distance) distance nil))
-                   (unless (zerop k) (gather (funcall function (- b distance) nil distance)))))))
+                 (gather (funcall function (+ a distance) distance nil))
+                 (unless (zerop k) (gather (funcall function (- b distance) nil distance))))
+               (when (and (> s 3.3d0) (= size former)) (return))))
     (values (* half sum) (* half size))))
 (defun integral-over (function a b)
   (catch 'no-integral

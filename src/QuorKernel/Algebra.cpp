@@ -227,7 +227,7 @@ constexpr MessageText messages[] = {
     {"division", "This divides by zero."},
     {"failed", "This can't be worked out."},
     {"found", "There is no formula for all solutions of this. These were found, and there may be others."},
-    {"function", "A function is written with its letter, as in f(t)."},
+    {"function", "A function is written with its letter, as in f(t). Clear[f] makes a letter of f again."},
     {"inequality", "Inequalities can be solved for one letter, where there is no other."},
     {"letters", "{1} has no letter to be found. Clear[a] takes the value of a letter away."},
     {"list", "This needs a list of values: {1, 2, 6}."},
@@ -540,7 +540,10 @@ ExprRef Algebra::valueOf(ExprObject const* expression)
         return nullptr;
     }
     if (!answer->hasHead("Value") || answer->length() == 0) {
-        report(answer.get());
+        if (const std::optional<Remark> remark = RemarkOnRefused(expression))
+            Kernel::running().report("General", remark->tag, remark->text);
+        else
+            report(answer.get());
         return nullptr;
     }
     for (int i = 2; i <= answer->length(); ++i)

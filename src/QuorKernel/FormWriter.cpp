@@ -331,8 +331,11 @@ private:
         if (!form.open.empty())
             pieces.push_back(this->token(form.open));
         for (int i = isIndexed ? 2 : 1; i <= expression->length(); ++i) {
-            if (i > (isIndexed ? 2 : 1))
+            if (i > (isIndexed ? 2 : 1)) {
                 pieces.push_back(this->separator(form));
+                if (Pieces::writesAsBooks && form.sign == ",") // 1,5 is one number there
+                    pieces.push_back(this->token(" "));
+            }
             pieces.push_back(write(expression->part(i), form.bindsLike ? precedence + 1 : insideBrackets));
         }
         if (!form.close.empty())

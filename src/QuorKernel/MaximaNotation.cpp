@@ -265,7 +265,7 @@ ExprRef setBox(std::vector<ExprRef> const& members, ExprFunction const& toBoxes)
     std::vector<ExprRef> parts = {brace(u"{")};
     for (ExprRef const& member : members) {
         if (parts.size() > 1)
-            parts.push_back(sign(u","));
+            parts.insert(parts.end(), {sign(u","), sign(u" ")});
         parts.push_back(toBoxes(member.get()));
     }
     parts.push_back(brace(u"}"));

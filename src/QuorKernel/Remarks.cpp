@@ -514,6 +514,18 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
     return remarkOnCall(value);
 }
 
+std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
+{
+    if (formula->kind() != ExprKind::Function)
+        return std::nullopt;
+    if (isCalculation(formula) && joinsConditions(formula))
+        return remarkOnConditions();
+    for (int i = 1; i <= formula->length(); ++i)
+        if (std::optional<Remark> remark = RemarkOnRefused(formula->part(i)))
+            return remark;
+    return std::nullopt;
+}
+
 // In sin 30 and sin^2 x a function stands before what it is given; in 30 min and 30 min/h it is a unit.
 static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product)
 {

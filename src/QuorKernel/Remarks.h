@@ -18,6 +18,8 @@ std::optional<Remark> RemarkOn(ExprObject const* value);
 // On what an input means here without a word: powers and products of matrices are those of their entries, and
 // sin(x) in what is evaluated later, such as a definition, is a product.
 std::optional<Remark> RemarkOnInput(ExprObject const* input);
+// On what the algebra could not answer.
+std::optional<Remark> RemarkOnRefused(ExprObject const* formula);
 
 // How people go on where this kernel can't without its algebra.
 constexpr Sentence WayToAlgebraSystem =

@@ -317,6 +317,20 @@ TEST(Results, KeepFormulasFromBooksAsTheyAre)
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }
 
+TEST(Results, HaveNoSquaresInRootsOfNumbers)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    Student student;
+    for (auto const& [input, result] :
+         {std::pair("sqrt(6) sqrt(3)", R"(List["3", " ", SqrtBox["2"]])"),
+          std::pair("4 sqrt(6) a^(3/2)/9 /. a -> 3", R"(List["4", " ", SqrtBox["2"]])")}) {
+        const Answer answer = student.answerTo(input);
+        const std::string shown = answer.boxes ? answer.boxes->debugPrint() : answer.messages;
+        EXPECT_NE(shown.find(result), shown.npos) << input << '\n' << shown;
+    }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
 TEST(Results, HaveDecimalsAlsoInExponents)
 {
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
