@@ -191,7 +191,7 @@ bool ask(CommandCall& call)
 {
     std::vector<Kernel*> working = kernelsAtWork(call);
     if (working.empty())
-        if (Kernel* const usual = kernelOf(call, Launch::Never))
+        if (Kernel* const usual = kernelOf(call, Launch::Never); usual && workOf(*usual))
             working.push_back(usual);
     for (Kernel* const kernel : working)
         request(*kernel);

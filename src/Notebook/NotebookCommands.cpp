@@ -97,8 +97,9 @@ constexpr Need Needs[] = {
      [](Notebook& n) { return n.selection.content && n.selection.anchorCell->type == CellType::Typeset; }},
     {CommandFlag::NeedsClipboard, [](Notebook&) { return CanPasteSomething(); }},
     {CommandFlag::NeedsGraphics, isGraphicsSelected},
+    // A dialog may be a question of what is evaluated elsewhere.
     {CommandFlag::NeedsEvaluating,
-     [](Notebook& n) { return GetEvaluationServices().hasRunningEvaluation(n); }},
+     [](Notebook& n) { return GetEvaluationServices().hasRunningEvaluation(n) || IsDialogWindow(n); }},
     {CommandFlag::NeedsKernel, isKernelConnected},
     {CommandFlag::NeedsFile, [](Notebook& n) { return !n.filePath.empty() && n.isModified(); }},
 };

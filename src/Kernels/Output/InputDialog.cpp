@@ -6,7 +6,9 @@
 #include "Foundation/TextResourceNames.h"
 #include "Kernels/Dynamic/DynamicTimeout.h"
 #include "Kernels/InterruptProtocol.h"
+#include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Commands.h"
 #include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/EventLoop.h"
 
@@ -41,6 +43,15 @@ public:
         close();
         if (hasKeys && owner())
             owner()->select(); // some desktops would turn to what has come up last
+    }
+
+    // The key that stops an evaluation also does so here.
+    bool doCommand(CommandRecord const& record) override
+    {
+        if (record.command != CommandOrOption::EvaluatorAbort)
+            return ItemDialog::doCommand(record);
+        close();
+        return true;
     }
 
 private:
