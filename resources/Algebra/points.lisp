@@ -141,17 +141,20 @@
                    (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (t t)))))))
 
 ; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then all are
-; negative, every other one, or some, as also where the assumptions hold for no positive ones.
+; negative, every other one, or some, as also where the assumptions hold for no positive ones. What is said to be a
+; whole number is one.
 (defun at-points (variables count function &optional only-positive)
-  (let ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0))
+  (let ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0)
+        (are-whole (mapcar (lambda (v) (attempted '$featurep v '$integer)) variables)))
     (flet ((is-positive (i)
              (or (and (or only-positive (< done (ceiling count 2))) (< tries (+ done 10)))
                  (case (mod tries 4) (0 (evenp i)) (1 nil) (2 (oddp i)) (t (< (next-random) 0.5d0))))))
       (unwind-protect
            (loop while (and (< done count) (< tries (* 20 count)))
                  do (incf tries)
-                    (loop for v in variables for i from 0
-                          do (setf (get v 'point) (* (+ 0.3d0 (* 1.9d0 (next-random))) (if (is-positive i) 1 -1))))
+                    (loop for v in variables for is-whole in are-whole for i from 0
+                          do (setf (get v 'point) (* (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))
+                                                     (if (is-positive i) 1 -1))))
                     (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
                       (incf done)
                       (funcall function)))

@@ -93,6 +93,7 @@ constexpr AlgebraFunction functions[] = {
     {"Eigensystem"},
     {"Eigenvalues"},
     {"Eigenvectors"},
+    {"Element"},
     {"EllipticE"},
     {"EllipticF"},
     {"EllipticK"},

@@ -320,16 +320,38 @@ std::string_view nameOfOpenBracket(std::string_view source, std::size_t place)
     return source.substr(start, last + 1 - start);
 }
 
-// A comma there is that of a call in round brackets, or of a number.
-[[noreturn]] void refuseRest(std::string_view source, int place)
+// The first comma that stands in round brackets, which list nothing.
+std::size_t commaInRoundBrackets(std::string_view source)
 {
-    if (const std::size_t bracket = bracketOfList(source); bracket != source.npos)
-        throw SyntaxFault{characterCount(source.substr(0, bracket)),
+    std::string open;
+    for (std::size_t at = 0; at < source.size(); ++at) {
+        const std::size_t behind = behindQuoted(source, at);
+        if (source[at] == ',' && open.ends_with('('))
+            return at;
+        if (behind == at && std::string_view("([{").find(source[at]) != std::string_view::npos)
+            open += source[at];
+        else if (!open.empty() && std::string_view(")]}").find(source[at]) != std::string_view::npos)
+            open.pop_back();
+        at = std::max(behind, at + 1) - 1;
+    }
+    return source.npos;
+}
+
+// A comma there is that of a call in round brackets, or of a number. The source has square ones where they
+// call what is known.
+[[noreturn]] void refuseRest(std::string_view written, std::string_view source, int place)
+{
+    if (const std::size_t bracket = bracketOfList(written); bracket != written.npos)
+        throw SyntaxFault{characterCount(written.substr(0, bracket)),
                           Told("A list has braces: {8.4, 8.5}. Square brackets call functions: f[x].")};
-    std::size_t comma = source.find(',');
-    while (comma != std::string_view::npos && characterCount(source.substr(0, comma)) < place)
+    std::size_t comma = commaInRoundBrackets(source);
+    if (comma != source.npos)
+        place = characterCount(source.substr(0, comma));
+    else
+        comma = source.find(',');
+    while (comma != source.npos && characterCount(source.substr(0, comma)) < place)
         comma = source.find(',', comma + 1);
-    const bool isThere = comma != std::string_view::npos && characterCount(source.substr(0, comma)) == place;
+    const bool isThere = comma != source.npos && characterCount(source.substr(0, comma)) == place;
     if (const std::string_view name = isThere ? nameOfOpenBracket(source, comma) : ""; name.size() > 1)
         throw SyntaxFault{positionOf(name, source), TextOnUnknownFunction(name)};
     throw SyntaxFault{place,
@@ -560,7 +582,7 @@ std::vector<ExprRef> parseCalculation(std::string const& written, std::span<Expr
     ParserOffsets offsets;
     SYLink* link = nullptr;
     if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
-        refuseRest(written, int(offsets.first));
+        refuseRest(written, text, int(offsets.first));
 
     const SYLinkHandle parsed(link);
     const InputExpression input(text, operands);
