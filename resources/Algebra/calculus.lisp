@@ -319,15 +319,17 @@
     (<= (reduce 'max (last sizes third)) (* 0.95d0 (reduce 'max (subseq sizes 0 third))))))
 ; Over whole periods the steps of sin x are nothing, so that parts of them are looked at.
 (defun tail-by-steps (function begin)
-  (let ((sums nil) (sum 0d0) (step 3.141592653589793d0) (sizes nil))
-    (flet ((part (from to) (or (integral-over (lambda (p a b) (declare (ignore a b)) (funcall function p)) from to)
-                               (return-from tail-by-steps nil))))
+  (let ((sums nil) (sum 0d0) (step 3.141592653589793d0) (sizes nil) (are-sure t))
+    (flet ((part (from to)
+             (multiple-value-bind (value is-sure) (integral-over (lambda (p a b) (declare (ignore a b)) (funcall function p)) from to)
+               (unless is-sure (setq are-sure nil)) ; as where there is a pole
+               (or value (return-from tail-by-steps nil)))))
       (dotimes (i 24)
         (let* ((from (+ begin (* i step))) (first (part from (+ from 1.2d0))))
           (push (abs first) sizes)
           (push (incf sum (+ first (part (+ from 1.2d0) (+ from step)))) sums))))
     (when (become-smaller (nreverse sizes))
-      (multiple-value-bind (value is-sure) (drawn-to-limit (nreverse sums)) (values value is-sure t)))))
+      (multiple-value-bind (value is-sure) (drawn-to-limit (nreverse sums)) (values value (and is-sure are-sure) t)))))
 
 ; Wynn's epsilon algorithm. Sure where its last values agree.
 (defun drawn-to-limit (sums)

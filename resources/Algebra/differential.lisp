@@ -63,16 +63,24 @@
                      (t (simplifya (cons (list (caar e)) (mapcar #'walk (cdr e))) nil)))))
       (walk e))))
 
+; Water flows out until the vessel is empty: h' = -k sqrt(h) has solutions that hold up to some time.
 (defun is-solution-of-differential (rule name value x)
   (let ((put (attempt (with-function rule name value x))))
-    (and put (are-same (cadr put) (caddr put) :tolerance 1d-6 :only-positive t))))
+    (when put
+      (multiple-value-bind (answer same) (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive t)
+        (when (and (eq answer 'no) (> same 0)) (note "conditional"))
+        (or (eq answer 'yes) (and (eq answer 'no) (> same 0)))))))
+(defun with-negative-constants (e) (dolist (c (constants-in e) e) (setq e (maxima-substitute (times -1 c) c e))))
 
 ; All that solve it: y y' = x has one above the axis and one below.
 (defun solve-differential (rule conditions name x)
   (let* ((*is-generic* t) (letter (variable-of name)) (order (reduce 'max (mapcar 'order-of (unknown-calls rule (list name)))))
          (equation (with-nouns rule name letter x))
          (general (or (attempt (linear-solution rule name x order)) (and (<= order 2) (from-ode2 equation letter x))))
-         (right (remove-if-not (lambda (value) (is-solution-of-differential rule name value x)) (mapcar 'with-plain-constants general))))
+         (right (loop for value in (mapcar 'with-plain-constants general)
+                      for found = (find-if (lambda (value) (is-solution-of-differential rule name value x))
+                                           (list value (with-negative-constants value)))
+                      when found collect found)))
     (unless right (refuse "unsolved"))
     (if (null conditions) (mapcar 'by-constants right)
         (or (loop for value in right
@@ -93,6 +101,7 @@
     (cond ((null solved) nil)
           ((and (eq (cadr solved) y) (freeof y (caddr solved))) (list (caddr solved)))
           (t (let ((explicit (or (explicit-solutions solved y)
+                                 (and (base-of-radical solved y) (from-roots solved y))
                                  (explicit-solutions (attempted '$logcontract solved) y)
                                  (explicit-solutions (with-exponentials solved) y))))
                explicit)))))

@@ -234,12 +234,12 @@
         ((symbolp expression) (or (get expression 'head) (constant-symbol expression)))
         (t (call-from-maxima (caar expression) (cdr expression) expression))))
 
-; Constants that maxima has chosen: %k1, %z2, %r3.
+; Constants that maxima has chosen: %k1, %z2, %r3, and %c where there is only one.
 (defun constant-symbol (symbol)
   (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
-    (if (and digits (char= (char name 1) #\%))
-        (list '|C| (parse-integer name :start digits))
-        (refuse "unsure"))))
+    (cond ((eq symbol '$%c) '(|C| 1))
+          ((and digits (char= (char name 1) #\%)) (list '|C| (parse-integer name :start digits)))
+          (t (refuse "unsure")))))
 ; Its number, or nil.
 (defun index-of-constant (symbol)
   (and (symbolp symbol) symbol (not (get symbol 'head))
