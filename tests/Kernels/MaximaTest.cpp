@@ -112,7 +112,8 @@ TEST_F(MaximaNotebook, ResultsCanBeConvertedAndStayWhatTheyAre)
 // As they are pasted into the next input.
 TEST_F(MaximaNotebook, SetsAndLongNumbersStayWhatTheyAre)
 {
-    for (std::string const result : {"{{}, {1/2, a}}", "[{b}, -3.141592653589793238462643383279502884197b2]"}) {
+    for (std::string const result :
+         {"{{}, {1/2, a}}", "[{b}, -3.141592653589793238462643383279502884197b2]"}) {
         const auto notebook = make("Cell[\"fpprec: 40$ " + result + "\", \"Input\"], Cell[\"\", \"Input\"]");
         ASSERT_TRUE(test::evaluateAll(*notebook));
         EXPECT_EQ(test::runNotebookSteps(*notebook, "@2 Home Shift-End !Copy @3 !Paste"), "");
