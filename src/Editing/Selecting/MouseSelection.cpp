@@ -96,7 +96,7 @@ void MouseSelection::take(Selection hit)
 {
     if (!IsUsable(hit))
         return;
-    HideSelection(selection);
+    HideForMotion(selection);
     selection = std::move(hit);
     SetSelectionShown(selection);
 }
