@@ -36,7 +36,7 @@ public:
         update.emplace(selection.place, &selection);
         update->splitInfo = split;
         update->fromUpdate = true;
-        HideForMotion(selection);
+        HideSelection(selection);
     }
 
     ChangedArea run(BoxSlot replacement, int leftOffset, int rightOffset);

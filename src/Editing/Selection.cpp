@@ -87,7 +87,7 @@ void Selection::includeRange(int left, int right)
 void Selection::selectBox(Box const* selected, bool redraws, Box const* ancestor)
 {
     if (redraws)
-        HideForMotion(*this);
+        HideSelection(*this);
     if (!selected) {
         segments.clear();
         return;

@@ -68,7 +68,7 @@ void SetSelectionShown(Selection& selection, bool isShown)
         invalidate(selection, grownToPixels(visible));
 }
 
-void HideForMotion(Selection& selection)
+void HideSelection(Selection& selection)
 {
     if (selection.type < SelectNone)
         return;
@@ -160,7 +160,7 @@ void InvalidateSelectionDifference(Selection& before, Selection& after)
     const bool isHighlight = before.type == after.type && before.type >= Rectangle &&
                              before.baseTransform.isIdentity() && after.baseTransform.isIdentity();
     if (!isHighlight) {
-        HideForMotion(before);
+        HideSelection(before);
         SetSelectionShown(after);
         return;
     }

@@ -9,7 +9,7 @@ class Selection;
 
 void SetSelectionShown(Selection& selection, bool isShown = true);
 // The type of the selection becomes SelectNone.
-void HideForMotion(Selection& selection);
+void HideSelection(Selection& selection);
 void EraseSelection(Selection& selection);
 bool SelectionIsShown(Selection const& selection);
 // While the cell is drawn. How elements of a graphic look that are selected, Graphics/Editing knows.

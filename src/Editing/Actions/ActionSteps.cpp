@@ -12,7 +12,7 @@ void HideForMotion(Selection& selection)
 {
     const SelectionType type = selection.type;
     CellStyle* const style = selection.resolvedStyle;
-    HideForMotion(selection);
+    HideSelection(selection);
     selection.type = type;
     selection.resolvedStyle = style;
 }

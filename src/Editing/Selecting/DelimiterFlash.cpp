@@ -41,7 +41,7 @@ void DelimiterFlash::end()
     if (!bracket)
         return;
     if (std::optional<Selection> partner = partnerOf(*std::exchange(bracket, std::nullopt)))
-        HideForMotion(*partner);
+        HideSelection(*partner);
 }
 
 void DelimiterFlash::draw(Graphics& graphics) const

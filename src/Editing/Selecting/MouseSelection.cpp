@@ -96,7 +96,7 @@ void MouseSelection::take(Selection hit)
 {
     if (!IsUsable(hit))
         return;
-    HideForMotion(selection);
+    HideSelection(selection);
     selection = std::move(hit);
     SetSelectionShown(selection);
 }
