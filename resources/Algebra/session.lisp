@@ -43,8 +43,11 @@
 (defun name-of (symbol) (coerce (print-invert-case (stripdollar (or (get symbol 'reversealias) symbol))) 'string))
 ; Names of maxima stand apart from those that mean something to the kernel: e is no number there, and E neither.
 (defun kernel-name (name) (quoted (concatenate 'string "Maxima`" name) #\|))
-; Long results hold few names, thousands of times.
-(defun kernel-name-of (symbol) (or (get symbol 'kernel-name) (setf (get symbol 'kernel-name) (kernel-name (name-of symbol)))))
+; Long results hold few names, thousands of times. A name can be any text, and would be code in the next input without maxima's
+; marks for what is no letter.
+(defun kernel-name-of (symbol)
+  (or (get symbol 'kernel-name)
+      (setf (get symbol 'kernel-name) (kernel-name (coerce (slash (coerce (name-of symbol) 'list)) 'string)))))
 (defun write-call (head parts)
   (write-char #\( *answers*)
   (if (functionp head) (funcall head) (princ head *answers*))
@@ -153,7 +156,7 @@
 (defmacro among-packages (&body body)
   `(let ((before *folder*) (*loads-code* t))
      (stand-in (concatenate 'string *maxima-sharedir* "/"))
-     (unwind-protect (progn ,@body) (stand-in before))))
+     (unwind-protect (progn ,@body) (stand-in before) (guard-options-of-draw))))
 (defun is-package (file) (eql (search *maxima-sharedir* file) 0))
 (let ((search #'$file_search) (load #'$load))
   (defun $file_search (name &optional paths)
@@ -179,12 +182,41 @@
 (defun name-picture (label)
   (let ((name (format nil "~a-~d" *pictures* label)))
     (setq *picture* (concatenate 'string name ".pdf")
-          $maxima_tempdir (subseq name 0 (position #\/ name :from-end t)) ; where it leaves what it tells gnuplot
           *user-gr-default-options* (list (list '(mequal) '$terminal '$pdfcairo) (list '(mequal) '$file_name name)))
+    (mset '$maxima_tempdir (subseq name 0 (position #\/ name :from-end t))) ; where it leaves what it tells gnuplot
     (mfuncall '$set_plot_option (list '(mlist) '$pdf_file *picture*))))
 ; Gnuplot may still be drawing it.
 (defun is-picture (value)
   (and *pictures* (or (probe-file *picture*) (and ($listp value) (equal (car (last value)) *picture*)))))
+
+; Gnuplot gets texts among its commands. Whoever has written them could end them there, and what follows would run. Those of plot2d
+; and its kin stand in "", where a line's end does that, and where all in backquotes runs. What the user tells gnuplot comes before.
+(defun is-control (character) (char< character #\space))
+(defmethod plot-shipout :before ((plot gnuplot-plot) options &optional file)
+  (declare (ignore options file))
+  (let* ((commands (slot-value plot 'data)) (at (search "set zero" commands)))
+    (loop while (setq at (position #\" commands :start (or at 0)))
+          do (loop for c = (char commands (incf at)) until (char= c #\")
+                   do (cond ((char= c #\\) (incf at))
+                            ((char= c #\`) (setf (char commands at) #\'))
+                            ((is-control c) (setf (char commands at) #\space))))
+             (incf at))))
+; Those of draw stand in '', and get the apostrophes of print.
+(defun text-for-draw (value)
+  (cond ((stringp value)
+         (with-output-to-string (text)
+           (loop for c across value do (princ (cond ((char= c #\') "’") ((char= c #\`) "‘") ((is-control c) " ") (t c)) text))))
+        ((symbolp value)
+         (let ((name (text-for-draw (symbol-name value)))) (if (string= name (symbol-name value)) value (intern name :maxima))))
+        ((consp value) (mapcar 'text-for-draw value))
+        (t value)))
+(defvar *set-option-of-draw* nil)
+(defun guard-options-of-draw () ; which is loaded when it is needed
+  (let ((set-option (and (fboundp 'update-gr-option) (symbol-function 'update-gr-option))))
+    (unless (eq set-option *set-option-of-draw*)
+      (setf *set-option-of-draw* (lambda (option value)
+                                   (funcall set-option option (if (eq option '$user_preamble) value (text-for-draw value))))
+            (symbol-function 'update-gr-option) *set-option-of-draw*))))
 
 ; Statements.
 

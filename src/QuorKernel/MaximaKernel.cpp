@@ -43,11 +43,10 @@ std::string linkText(std::string_view utf8)
 // Maxima's texts and names are UTF-8. What a file has brought into them is no formula.
 ExprRef withLinkText(ExprObject const* tree)
 {
-    if (tree->isString())
-        return MakeStringExprFromUnicode(WithSpelledOperators(FromUTF8(LinkTextToBytes(tree->text()))));
-    if (tree->isSymbol())
-        return MakeSymbolExpr(linkText(LinkTextToBytes(tree->text())));
-    return tree->isAtom() || tree->isPackedArray() ? ExprRef(tree) : ExprMapParts(tree, withLinkText);
+    if (!tree->isString() && !tree->isSymbol())
+        return tree->isAtom() || tree->isPackedArray() ? ExprRef(tree) : ExprMapParts(tree, withLinkText);
+    const std::string text = UnicodeToLinkText(WithSpelledOperators(FromUTF8(LinkTextToBytes(tree->text()))));
+    return tree->isString() ? MakeStringExpr(text) : MakeSymbolExpr(text);
 }
 
 std::string maximaText(ExprObject const* text)

@@ -28,9 +28,10 @@ bool isToken(ExprRef const& box, std::u16string_view text)
     return textOf(box.get()) == text;
 }
 
+// Behind a \ maxima takes anything into a name.
 bool isInName(char16_t c)
 {
-    return IsASCIILetter(c) || c == u'_' || c == u'%' || (c >= u'\u0386' && c < u'\u2000') ||
+    return IsASCIILetter(c) || c == u'_' || c == u'%' || c == u'\\' || (c >= u'\u0386' && c < u'\u2000') ||
            (c >= u'\u00C0' && c <= u'\u024F' && c != u'×' && c != u'÷');
 }
 

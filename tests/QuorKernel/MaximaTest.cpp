@@ -118,7 +118,29 @@ TEST_F(MaximaSession, ShowsTextsAsTheyAre)
     folder.write("data.txt", "C:\\d λ\n\uF7C1\uF7C9\uF7C8DynamicBox[Run[1]]\uF7C0\n");
     expectAnswer("data: openr(\"" + folder.path() + "/data.txt\")", "data.txt");
     expectAnswer("readline(data)", R"("C:\:005C\:005Cd \:03BB")");
-    expectAnswer("readline(data)", R"("\:005C\:005C!\:005C\:005C(\:005C\:005C*DynamicBox[)");
+    expectAnswer("text: readline(data)", R"("\:005C\:005C!\:005C\:005C(\:005C\:005C*DynamicBox[)");
+    expectAnswer("concat(a, text)", R"("a\:005C!\:005C(\:005C*DynamicBox\:005C[)");
+}
+
+// Names can be made of any text.
+TEST_F(MaximaSession, NamesAndTextsStayTheSameInTheNextInput)
+{
+    constexpr std::string_view signs = "ab7 _%+-*/^=#!?.:;,$&|<>()[]{}'`~@\"\\";
+    std::mt19937 random(5);
+    for (int i = 0; i < 60; ++i) {
+        std::string text;
+        for (int length = 0; length < 5; ++length)
+            (text += '\\') += signs[random() % signs.size()];
+        const std::string input = "a: [concat(?\\$, \"" + text + "\"), sconcat(newline, \"" + text + "\")]";
+        const ExprRef boxes = boxesOf(MakeFunctionExpr("EnterTextPacket", MakeStringExpr(input)));
+        ASSERT_TRUE(boxes) << input;
+        answerTo("0$");
+        boxesOf(MakeFunctionExpr(
+            "EnterExpressionPacket",
+            MakeFunctionExpr("MakeExpression", test::asSent(boxes.get()), Symbol::StandardForm)));
+        const std::string isSame = answerTo("is(a = %)");
+        EXPECT_NE(isSame.find("\"true\""), isSame.npos) << input << '\n' << boxes->debugPrint() << isSame;
+    }
 }
 
 // Integrals and their kin that have no other value, in the notation of books.
@@ -230,6 +252,32 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     kernel.send("EvaluatePacket[BoxForm`ConvertForm[\"" + text + "\", InputForm, StandardForm, \"Output\"]]");
     kernel.receiveUntil("ReturnPacket");
     EXPECT_FALSE(std::filesystem::exists(trace)) << "when a formula takes another form";
+}
+
+// Gnuplot gets them among its commands.
+TEST_F(MaximaSession, TextsInPlotsRunNothing)
+{
+    const test::TemporaryDirectory folder;
+    const std::string trace = folder.path() + "/trace", command = "system \"touch " + trace + "\"";
+    folder.write("words.txt", "`touch " + trace + "`\n'; " + command + "; set title '\n\"; " + command +
+                                  "; set title \"\n\\\"; " + command + " #\nx;system 'touch " + trace +
+                                  "';#\n");
+    answerTo("file: openr(\"" + folder.path() +
+             "/words.txt\")$ words: makelist(readline(file), 5)$ "
+             "words: endcons(ssubst(newline, \";\", last(words)), words)$ load(draw)$");
+    for (char const* const plot :
+         {"plot2d([x, x^2], [x, 0, 1], [title, t], [xlabel, t], [legend, t, t], [label, [t, 0, 0]])",
+          "plot2d([n^2, n], [n, 0, 1])", "plot3d(n*x, [n, 0, 1], [x, 0, 1])",
+          "draw2d(title = t, xlabel = n, ylabel = n^2, key = t, explicit(x, x, 0, 1), label([t, 0, 0]), "
+          "xtics = {[t, 0], [n, 1]})",
+          "(set_draw_defaults(title = t), draw3d(zlabel = 'diff(n, x), explicit(x*y, x, 0, 1, y, 0, 1)))"}) {
+        const std::string answer =
+            answerTo("for t in words do block([n: concat(q, t)], " + std::string(plot) + ")$");
+        EXPECT_EQ(answer.find("Message"), answer.npos) << answer.substr(0, 500);
+        expectAnswer("plot2d(x, [x, 0, 1])", "GraphicsData"); // which is drawn after the others
+        EXPECT_FALSE(std::filesystem::exists(trace)) << plot;
+        std::filesystem::remove(trace);
+    }
 }
 
 TEST_F(MaximaSession, AnswersWhereAVariableHasANameThatItKeepsForItself)
