@@ -28,7 +28,6 @@ bool isToken(ExprRef const& box, std::u16string_view text)
     return textOf(box.get()) == text;
 }
 
-// Behind a \ maxima takes anything into a name.
 bool isInName(char16_t c)
 {
     return IsASCIILetter(c) || c == u'_' || c == u'%' || c == u'\\' || (c >= u'\u0386' && c < u'\u2000') ||
@@ -64,12 +63,31 @@ bool isSeries(ExprObject const* row)
            first->length() > 2 && (textOf(first->part(1)) == u"∑" || textOf(first->part(1)) == u"∏");
 }
 
+// Behind a \ maxima takes anything into a name, which formulas divide there: a\+b is a, \+ and b.
+bool isOneName(ExprObject const* box, ExprObject const* next)
+{
+    const std::u16string name = textOf(box), rest = textOf(next);
+    if (!IsNameInMaxima(box) || rest.empty())
+        return false;
+    std::size_t at = 0;
+    bool endsWithMarked = false;
+    for (; at < name.size(); ++at) {
+        endsWithMarked = name[at] == u'\\';
+        at += endsWithMarked;
+    }
+    const bool isOpen = at > name.size(); // its last \ marks what comes next
+    return isOpen || rest[0] == u'\\' || (endsWithMarked && (isInName(rest[0]) || IsASCIIDigit(rest[0])));
+}
+
 void addPieces(ExprObject const* box, std::vector<ExprRef>& pieces)
 {
     if (box->isCallOf("TagBox", 2) && box->part(2)->isString() && std::string_view(box->text(2)) == "Set")
         box = box->part(1);
     if (!isRow(box) || isSeries(box)) {
-        pieces.push_back(box);
+        if (!pieces.empty() && isOneName(pieces.back().get(), box))
+            pieces.back() = MakeStringExprFromUnicode(textOf(pieces.back().get()) + textOf(box));
+        else
+            pieces.push_back(box);
         return;
     }
     for (ExprRef const& part : ArgumentsOf(box->isList() ? box : box->part(1)))

@@ -15,6 +15,7 @@
 
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <regex>
 
 namespace {
 
@@ -110,14 +111,18 @@ TEST_F(MaximaNotebook, ResultsCanBeConvertedAndStayWhatTheyAre)
 }
 
 // As they are pasted into the next input.
-TEST_F(MaximaNotebook, SetsAndLongNumbersStayWhatTheyAre)
+TEST_F(MaximaNotebook, ResultsStayWhatTheyAre)
 {
     for (std::string const result :
-         {"{{}, {1/2, a}}", "[{b}, -3.141592653589793238462643383279502884197b2]"}) {
-        const auto notebook = make("Cell[\"fpprec: 40$ " + result + "\", \"Input\"], Cell[\"\", \"Input\"]");
+         {"{{}, {1/2, a}}", "[{b}, -3.141592653589793238462643383279502884197b2]",
+          R"([a\+b1, \(s\;x\), \]b, \3d2])"}) {
+        const std::string typed = std::regex_replace(result, std::regex(R"(\\)"), "$&$&");
+        const auto notebook = make("Cell[\"fpprec: 40$ " + typed + "\", \"Input\"], Cell[\"\", \"Input\"]");
         ASSERT_TRUE(test::evaluateAll(*notebook));
         EXPECT_EQ(test::runNotebookSteps(*notebook, "@2 Home Shift-End !Copy @3 !Paste"), "");
         EXPECT_EQ(String(TextOfCell(*notebook->cells.at(2))).toUTF8(), result);
+        ASSERT_TRUE(test::evaluateAll(*notebook));
+        EXPECT_EQ(textBelow(*notebook->cells.at(2)), textBelow(*notebook->cells.at(0)));
     }
 }
 
