@@ -211,12 +211,13 @@
         ((consp value) (mapcar 'text-for-draw value))
         (t value)))
 (defvar *set-option-of-draw* nil)
-(defun guard-options-of-draw () ; which is loaded when it is needed
+(defun guard-options-of-draw ()
   (let ((set-option (and (fboundp 'update-gr-option) (symbol-function 'update-gr-option))))
     (unless (eq set-option *set-option-of-draw*)
       (setf *set-option-of-draw* (lambda (option value)
                                    (funcall set-option option (if (eq option '$user_preamble) value (text-for-draw value))))
             (symbol-function 'update-gr-option) *set-option-of-draw*))))
+(guard-options-of-draw) ; when the user's settings have loaded it, and otherwise among the packages
 
 ; Statements.
 
