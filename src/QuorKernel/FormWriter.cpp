@@ -76,13 +76,16 @@ bool hasMinus(ExprObject const* expression)
 }
 
 // The text as it is typed.
-std::string quoted(char const* text)
+std::string quoted(char const* text, std::u16string_view lineBreak = u"\\n")
 {
     std::u16string typed = u"\"";
     for (const char16_t character : LinkTextToUnicode(text)) {
-        if (character == '"' || character == '\\' || character == '\n')
+        if (character == '"' || character == '\\')
             typed += u'\\';
-        typed += character == '\n' ? u'n' : character;
+        if (character == '\n')
+            typed += lineBreak;
+        else
+            typed += character;
     }
     return UnicodeToLinkText(typed + u'"');
 }
@@ -136,6 +139,7 @@ struct MaximaPieces : TextPieces
         return !areOfMatrices && name == "Maxima`derivative_of" ? "'diff" : TextPieces::symbol(name);
     }
     Piece number(std::string_view digits) const { return NumberInMaxima(digits); }
+    Piece string(char const* text) const { return quoted(text, u"\n"); } // \n is n there
     Piece timesSign(Piece const&, Piece const&) const { return sign("*", u"⋅"); }
     Piece quotient(Piece numerator, Piece denominator) const
     {

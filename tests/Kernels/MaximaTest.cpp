@@ -113,9 +113,8 @@ TEST_F(MaximaNotebook, ResultsCanBeConvertedAndStayWhatTheyAre)
 // As they are pasted into the next input.
 TEST_F(MaximaNotebook, ResultsStayWhatTheyAre)
 {
-    for (std::string const result :
-         {"{{}, {1/2, a}}", "[{b}, -3.141592653589793238462643383279502884197b2]",
-          R"([a\+b1, \(s\;x\), \]b, \3d2])"}) {
+    for (std::string const result : {"{{}, {1/2, a}}", "[{b}, -3.141592653589793238462643383279502884197b2]",
+                                     R"([a\+b1, \(s\;x\), \]b, \3d2])"}) {
         const std::string typed = std::regex_replace(result, std::regex(R"(\\)"), "$&$&");
         const auto notebook = make("Cell[\"fpprec: 40$ " + typed + "\", \"Input\"], Cell[\"\", \"Input\"]");
         ASSERT_TRUE(test::evaluateAll(*notebook));
@@ -135,8 +134,13 @@ TEST_F(MaximaNotebook, NamesAreCompletedAndControlsSetVariables)
     ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
     Kernel& kernel = *FindKernel(InternText("Maxima"), Launch::Never);
     constexpr std::pair<char const*, char const*> cases[] = {
-        {"Set[lam, 0.5]", "0.5"},    {"lam", "0.5"}, {"Set[text, \"a b\"]", "\"a b\""},
-        {"Set[isOn, True]", "True"}, {"q", "0.25"},  {"Set[some, {1, 2}]", "List[1, 2]"},
+        {"Set[lam, 0.5]", "0.5"},
+        {"lam", "0.5"},
+        {"Set[text, \"a\\nb\"]", "\"a\nb\""},
+        {"text", "\"a\nb\""},
+        {"Set[isOn, True]", "True"},
+        {"q", "0.25"},
+        {"Set[some, {1, 2}]", "List[1, 2]"},
     };
     for (auto const& [request, expected] : cases) {
         const std::string call = "FrontEnd`SynchronousDynamicEvaluate[TimeConstrained[" +

@@ -131,7 +131,7 @@ TEST_F(MaximaSession, NamesAndTextsStayTheSameInTheNextInput)
         std::string text;
         for (int length = 0; length < 5; ++length)
             (text += '\\') += signs[random() % signs.size()];
-        const std::string input = "a: [concat(?\\$, \"" + text + "\"), sconcat(newline, \"" + text + "\")]";
+        const std::string input = "a: [concat(?\\$, \"" + text + "\"), sconcat(ascii(10), \"" + text + "\")]";
         const ExprRef boxes = boxesOf(MakeFunctionExpr("EnterTextPacket", MakeStringExpr(input)));
         ASSERT_TRUE(boxes) << input;
         answerTo("0$");
