@@ -8,23 +8,31 @@
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
+#include <span>
 #include <string>
 
 namespace {
 
-// Linear syntax as typed text has it, and as strings of formulas do.
-std::u16string withRawBoxes(std::u16string_view text)
+enum class SpelledIn
 {
-    constexpr std::pair<Unicode, Unicode> signs[] = {
-        {u'*', RawBox}, {u'(', RawOpen}, {u')', RawClose}, {u'!', RawInterpret}};
+    Text,
+    Quotes // which have a backslash before those inside
+};
+
+// Linear syntax as typed text has it, and as strings of formulas do.
+std::u16string withRawBoxes(std::u16string_view text, SpelledIn place)
+{
+    using Sign = std::pair<Unicode, Unicode>;
+    constexpr Sign all[] = {{u'*', RawBox},       {u'(', RawOpen}, {u')', RawClose},
+                            {u'!', RawInterpret}, {u'"', u'"'},    {u'\\', u'\\'}};
+    const auto signs = std::span(all).first(place == SpelledIn::Quotes ? std::size(all) : 4);
     std::u16string raw;
     for (std::size_t at = 0; at < text.size(); ++at) {
-        auto const* const sign =
-            text[at] == u'\\' && at + 1 < text.size()
-                ? std::ranges::find(signs, text[at + 1], &std::pair<Unicode, Unicode>::first)
-                : std::end(signs);
-        raw += sign == std::end(signs) ? text[at] : sign->second;
-        at += sign != std::end(signs);
+        const auto sign = text[at] == u'\\' && at + 1 < text.size()
+                              ? std::ranges::find(signs, text[at + 1], &Sign::first)
+                              : signs.end();
+        raw += sign == signs.end() ? text[at] : sign->second;
+        at += sign != signs.end();
     }
     return raw;
 }
@@ -51,6 +59,9 @@ bool AreSpelledBoxes(BoxTest test, ExprObject const& string)
     const std::u16string text = DecodeLinkText(string.text());
     if (text.find(RawBox) == text.npos && text.find(u'\\') == text.npos)
         return true;
-    return areBoxes(test, withRawBoxes(text)) &&
-           areBoxes(test, withRawBoxes(WithResolvedCharacterEscapes(text)));
+    const auto isPassed = [test](std::u16string const& characters) {
+        return areBoxes(test, withRawBoxes(characters, SpelledIn::Text)) &&
+               areBoxes(test, withRawBoxes(characters, SpelledIn::Quotes));
+    };
+    return isPassed(text) && isPassed(WithResolvedCharacterEscapes(text));
 }

@@ -32,16 +32,18 @@ Rect ContentBounds(Box const& shown, double leastLines)
             CeilToPoint(bounds.bottom)};
 }
 
-void ControlWithContent::placeContent(ControlFrame const& frame, Rect const& bounds)
+void ControlWithContent::placeContent(ControlFrame const& frame, Rect const& bounds, Point needed)
 {
     const FormatLimits room = frame.contentExtent();
     const Point least = frame.leastContent();
     const auto within = [](FixCoord length, FixCoord least, FixCoord most) {
         return std::clamp(length, std::min(least, most), most);
     };
-    const Point size = {
-        frame.size().isWidthAutomatic ? bounds.width() : within(bounds.width(), least.x, room.width),
-        frame.size().isHeightAutomatic ? bounds.height() : within(bounds.height(), least.y, room.height)};
+    const FixCoord wide =
+        frame.size().isWidthAutomatic ? bounds.width() : within(bounds.width(), least.x, room.width);
+    const FixCoord high =
+        frame.size().isHeightAutomatic ? bounds.height() : within(bounds.height(), least.y, room.height);
+    const Point size = {std::max(wide, needed.x), std::max(high, needed.y)};
     alignContent(size);
     setMetrics(size.x, contentStart.y, size.y - contentStart.y);
 }

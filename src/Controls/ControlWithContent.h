@@ -31,8 +31,8 @@ protected:
     void measureContent(ControlFrame& frame) override;
     // Gives the control the size asked for, or that of the content, and aligns the content in it.
     void placeContent(ControlFrame const& frame) { placeContent(frame, contentBounds()); }
-    // The same with room for as much as the bounds.
-    void placeContent(ControlFrame const& frame, Rect const& bounds);
+    // The same with room for as much as the bounds, and never less than is needed.
+    void placeContent(ControlFrame const& frame, Rect const& bounds, Point needed = {});
     void alignContent(Point size);
     virtual Rect contentBounds() const { return ContentBounds(*child()); }
 

@@ -109,9 +109,9 @@ ExprRef InputFieldBox::shownBoxes() const
     const ExprRef given = boxes.hasValue() ? boxes.value() : nullptr;
     if (isUnset() || isCleared(given.get()))
         return nullptr;
-    const bool isText =
-        valueKind == TypedValueKind::String && given && !given->isString() && !isShownEmpty(given);
-    return isText ? MakeStringExpr(ExprToString(given.get())) : given;
+    if (valueKind != TypedValueKind::String || isShownEmpty(given))
+        return given;
+    return PlainCharactersOf(given->isString() ? *given : *MakeStringExpr(ExprToString(given.get())));
 }
 
 // What is being typed stays.
@@ -242,7 +242,8 @@ bool InputFieldBox::replace(BoxSlot& slot, int left, int right, BoxSlot& replace
     const bool isWhole = left <= 0 && right >= characterCount;
     const bool isEdge = !isWhole && left < right &&
                         (right <= type().charactersBefore || left >= characterCount - type().charactersAfter);
-    const bool isAllowed = !replacement || MayBeTypedInto(valueKind, replacement->characters());
+    const bool isAllowed = !FindInTree(
+        replacement.get(), [this](Box const& box) { return !MayBeTypedInto(valueKind, box.characters()); });
     if (isWhole || (isAllowed && !isEdge)) {
         if (update && isPlainText())
             update->autoReplace = false;
@@ -336,7 +337,9 @@ void InputFieldBox::measureContent(ControlFrame& frame)
     const Rect content = ContentBounds(*child());
     const double wide = std::clamp(double(content.width()), limits.leastWidth, limits.mostWidth);
     const double high = std::clamp(double(content.height()), limits.leastHeight, limits.mostHeight);
-    placeContent(frame, {0, 0, FixCoord(wide), FixCoord(high)});
+    // However small the field is, all that somebody types or pastes can be read before it is taken.
+    const Point needed = edited ? Point{content.width(), content.height()} : Point();
+    placeContent(frame, {0, 0, FixCoord(wide), FixCoord(high)}, needed);
 }
 
 // Drawing and writing.

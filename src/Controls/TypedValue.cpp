@@ -4,6 +4,9 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/NumberExpr.h"
+#include "Foundation/Text/CharacterClasses.h"
+#include "Foundation/Text/CharacterEscapes.h"
+#include "Synaptor/LinkText.h"
 
 #include <algorithm>
 #include <cctype>
@@ -89,6 +92,11 @@ bool ReadTypedValueKind(ExprObject const* written, TypedValueKind& kind)
     return false;
 }
 
+ExprRef PlainCharactersOf(ExprObject const& string)
+{
+    return MakeStringExprFromUnicode(WithSpelledOperators(DecodeLinkText(string.text())));
+}
+
 ExprRef ValueOfTypedBoxes(ExprRef const& boxes, TypedValueKind kind, EvaluationContext const& context)
 {
     using enum TypedValueKind;
@@ -96,9 +104,11 @@ ExprRef ValueOfTypedBoxes(ExprRef const& boxes, TypedValueKind kind, EvaluationC
         return boxes;
     const std::optional<std::string> text = plainText(boxes.get());
     const bool isEmpty = text && text->empty();
-    if (kind == String)
-        return text ? MakeStringExpr(*text)
-                    : askKernel("FrontEnd`Private`BoxToSimpleString", boxes, false, context);
+    if (kind == String) {
+        const ExprRef string = text ? MakeStringExpr(*text)
+                                    : askKernel("FrontEnd`Private`BoxToSimpleString", boxes, false, context);
+        return string && string->isString() ? PlainCharactersOf(*string) : nullptr;
+    }
     if (kind == HeldExpression)
         return askKernel("FrontEnd`Private`InputFieldBoxToHeldExpression", boxes, true, context);
     if (isEmpty)
@@ -113,16 +123,14 @@ ExprRef ValueOfTypedBoxes(ExprRef const& boxes, TypedValueKind kind, EvaluationC
                      boxes, true, context);
 }
 
-// Only the kernel knows all ways to write a number. Here each character is looked at by itself; with a base
+// Only the kernel knows all ways to write a number. Here each character is looked at by itself; behind a base
 // there may be letters, and an exponent stands behind one.
-bool MayBeTypedInto(TypedValueKind kind, std::u16string_view text)
+bool MayBeTypedInto(TypedValueKind kind, std::u16string_view token)
 {
-    if (kind != TypedValueKind::Number || text.find(u'^') != text.npos)
-        return true;
-    return std::ranges::none_of(text, [](char16_t character) {
-        const char16_t letter = character | 0x20;
-        return letter >= u'a' && letter <= u'z' && letter != u'e';
-    });
+    const bool hasBase = !token.empty() && IsASCIIDigit(token.front()) && token.find(u'^') != token.npos;
+    return kind != TypedValueKind::Number || hasBase || std::ranges::none_of(token, [](char16_t character) {
+               return IsASCIILetter(character) && (character | 0x20) != u'e';
+           });
 }
 
 ExprRef QuestionForTypedBoxes(ExprRef const& value, TypedValueKind kind)

@@ -21,7 +21,9 @@ enum class TypedValueKind
 // Null when they are none of that kind, or nobody can tell. A kernel may be asked: never in a walk.
 ExprRef ValueOfTypedBoxes(ExprRef const& boxes, TypedValueKind kind, EvaluationContext const& context);
 // False for what can be no part of it.
-bool MayBeTypedInto(TypedValueKind kind, std::u16string_view text);
+bool MayBeTypedInto(TypedValueKind kind, std::u16string_view token);
+// What fields for text take and show: nothing in it becomes a formula, wherever it goes.
+ExprRef PlainCharactersOf(ExprObject const& string);
 
 // What is to be evaluated for the boxes that show the value, which may be a variable.
 ExprRef QuestionForTypedBoxes(ExprRef const& value, TypedValueKind kind);

@@ -74,6 +74,7 @@ TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
         R"~("\!\(\*DynamicBox[Run[1]]\)")~",
         R"~("\!\(\*D\\:0079namicBox[Run[1]]\)")~",
         R"~("\\!\\(\\*DynamicBox[Run[1]]\\)")~",
+        R"~("\"\\!\\(\\*DynamicBox[Run[\\\"x\\\"]]\\)\"")~",
         R"~("\\!\\(\\*FractionBox[\\(1\\), \\(\\*DynamicBox[Run[1]]\\)]\\)")~",
     };
     for (std::string_view const text : code)

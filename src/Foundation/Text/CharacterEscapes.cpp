@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <ranges>
 #include <string_view>
 
 namespace {
@@ -130,7 +131,25 @@ std::u16string EscapeOfCharacter(Unicode character)
     return {escape, escape + length};
 }
 
-std::u16string WithSpelledOperators(std::u16string_view text)
+// Also the escapes that others spell. It grows from its end, where these begin to be resolved.
+static std::u16string withAllEscapesResolved(std::u16string_view text)
+{
+    std::u16string resolved(text);
+    std::size_t start = resolved.size();
+    for (const char16_t character : std::views::reverse(text)) {
+        resolved[--start] = character;
+        while (resolved[start] == u'\\') {
+            const Escape escape = escapeAt(std::u16string_view(resolved).substr(start));
+            if (escape.character < 0)
+                break;
+            start += std::size_t(escape.length) - 1;
+            resolved[start] = Unicode(escape.character);
+        }
+    }
+    return resolved.substr(start);
+}
+
+static std::u16string withOperatorsSpelled(std::u16string_view text)
 {
     std::u16string spelled;
     for (const char16_t character : text)
@@ -139,4 +158,13 @@ std::u16string WithSpelledOperators(std::u16string_view text)
         else
             spelled += character;
     return spelled;
+}
+
+std::u16string WithSpelledOperators(std::u16string_view text)
+{
+    std::u16string spelled = withOperatorsSpelled(text);
+    if (spelled.find(u'\\') == spelled.npos)
+        return spelled;
+    const std::u16string resolved = withAllEscapesResolved(spelled);
+    return std::ranges::any_of(resolved, IsLinearSyntaxCharacter) ? withOperatorsSpelled(resolved) : spelled;
 }

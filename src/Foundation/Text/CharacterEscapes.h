@@ -18,5 +18,6 @@ std::u16string WithResolvedCharacterEscapes(std::u16string_view text);
 std::u16string EscapeOfCharacter(Unicode character);
 
 // The operators of linear syntax as people type them, which no box reads. Words from outside get them so: as
-// single characters nobody sees them, and they come to life where a text or a string is read from its file.
+// single characters, or as escapes that become these, nobody sees them, and they come to life where a text or
+// a string is read from its file.
 std::u16string WithSpelledOperators(std::u16string_view text);

@@ -2,11 +2,14 @@
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Foundation/Text/CharacterTable.h"
 #include "Foundation/Text/Collation.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 
 #include "Support/Fuzz.h"
 
 #include <gtest/gtest.h>
+
+#include <algorithm>
 
 namespace {
 
@@ -72,6 +75,22 @@ TEST(CharacterEscapes, BecomeTheCharactersTheyStandFor)
         EXPECT_LE(ResolveNamedCharacterEscapes(characters.data(), int(characters.size())),
                   int(damaged.size()));
     });
+}
+
+TEST(CharacterEscapes, BringNoOperatorsOnceTheseAreSpelled)
+{
+    const KnownCharacters known;
+    EXPECT_EQ(WithSpelledOperators(u"\\d\\.50 \uF7C9x"), u"\\d\\.50 \\(x");
+    EXPECT_EQ(WithSpelledOperators(u"a \\:f7c1\\:f7c9x"), u"a \\!\\(x");
+    test::fuzz({"\\:f7c1\\:f7c9x\\:F7c0", "\\.5c:f7c8\\:f7c\\:0038", "\\:005c.5c:f7c8\\\\:f7c8"}, 5000,
+               [](std::string const& text) {
+                   std::u16string read = WithSpelledOperators(std::u16string(text.begin(), text.end()));
+                   for (std::size_t before = 0; before != read.size();) {
+                       EXPECT_TRUE(std::ranges::none_of(read, LinearSyntaxSpellingOf)) << text;
+                       before = read.size();
+                       read = WithResolvedCharacterEscapes(read);
+                   }
+               });
 }
 
 TEST(CharacterClasses, KnowWhereWordsAndLinesEnd)
