@@ -8,7 +8,6 @@
 #include "Synaptor/LinkText.h"
 
 #include <algorithm>
-#include <span>
 #include <string>
 
 namespace {
@@ -22,17 +21,16 @@ enum class SpelledIn
 // Linear syntax as typed text has it, and as strings of formulas do.
 std::u16string withRawBoxes(std::u16string_view text, SpelledIn place)
 {
-    using Sign = std::pair<Unicode, Unicode>;
-    constexpr Sign all[] = {{u'*', RawBox},       {u'(', RawOpen}, {u')', RawClose},
-                            {u'!', RawInterpret}, {u'"', u'"'},    {u'\\', u'\\'}};
-    const auto signs = std::span(all).first(place == SpelledIn::Quotes ? std::size(all) : 4);
+    constexpr std::pair<Unicode, Unicode> signs[] = {
+        {u'*', RawBox}, {u'(', RawOpen}, {u')', RawClose}, {u'!', RawInterpret}};
     std::u16string raw;
     for (std::size_t at = 0; at < text.size(); ++at) {
-        const auto sign = text[at] == u'\\' && at + 1 < text.size()
-                              ? std::ranges::find(signs, text[at + 1], &Sign::first)
-                              : signs.end();
-        raw += sign == signs.end() ? text[at] : sign->second;
-        at += sign != signs.end();
+        const Unicode next = text[at] == u'\\' && at + 1 < text.size() ? text[at + 1] : u'\0';
+        auto const* const sign = std::ranges::find(signs, next, &std::pair<Unicode, Unicode>::first);
+        const bool isEscaped = place == SpelledIn::Quotes && (next == u'"' || next == u'\\');
+        const Unicode meant = sign != std::end(signs) ? sign->second : isEscaped ? next : u'\0';
+        raw += meant ? meant : text[at];
+        at += meant != 0;
     }
     return raw;
 }

@@ -124,13 +124,15 @@ ExprRef ValueOfTypedBoxes(ExprRef const& boxes, TypedValueKind kind, EvaluationC
 }
 
 // Only the kernel knows all ways to write a number. Here each character is looked at by itself; behind a base
-// there may be letters, and an exponent stands behind one.
+// there may be letters, and an exponent stands behind one. A backslash could spell any.
 bool MayBeTypedInto(TypedValueKind kind, std::u16string_view token)
 {
     const bool hasBase = !token.empty() && IsASCIIDigit(token.front()) && token.find(u'^') != token.npos;
-    return kind != TypedValueKind::Number || hasBase || std::ranges::none_of(token, [](char16_t character) {
-               return IsASCIILetter(character) && (character | 0x20) != u'e';
-           });
+    const auto isOfCode = [hasBase](char16_t character) {
+        const bool isExponent = (character | 0x20) == u'e';
+        return character == u'\\' || (IsASCIILetter(character) && !isExponent && !hasBase);
+    };
+    return kind != TypedValueKind::Number || std::ranges::none_of(token, isOfCode);
 }
 
 ExprRef QuestionForTypedBoxes(ExprRef const& value, TypedValueKind kind)

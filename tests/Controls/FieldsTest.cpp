@@ -2,11 +2,9 @@
 #include "Boxes/BoxSearch.h"
 #include "Boxes/FormatPass.h"
 #include "Controls/InputFieldBox.h"
-#include "Foundation/Text/PrivateCharacters.h"
+#include "Foundation/Text/UTF8.h"
 #include "Options/GlobalStyles.h"
 #include "Support/BoxText.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -56,6 +54,15 @@ TEST(Fields, ShowAllThatIsTypedUntilItIsTaken)
                 typed.layOut();
                 EXPECT_EQ(typed.box->boundingRect(), before) << kind << " " << size << " " << text;
             }
+}
+
+TEST(Fields, ForNumbersTakeNoNames)
+{
+    constexpr std::pair<std::u16string_view, bool> tokens[] = {
+        {u"1.5e-3", true}, {u"16^^ff", true},   {u"(", true},
+        {u"Quit", false},  {u"\"^^a\"", false}, {u"\\:0051\\:0075\\:0069\\:0074", false}};
+    for (auto const& [token, isTaken] : tokens)
+        EXPECT_EQ(MayBeTypedInto(TypedValueKind::Number, token), isTaken) << ToUTF8(token);
 }
 
 TEST(Fields, ForTextHoldCharactersAlone)

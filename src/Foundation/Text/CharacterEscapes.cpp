@@ -131,7 +131,7 @@ std::u16string EscapeOfCharacter(Unicode character)
     return {escape, escape + length};
 }
 
-// Also the escapes that others spell. It grows from its end, where these begin to be resolved.
+// Also those that others spell: from the end on, each is complete when its backslash comes.
 static std::u16string withAllEscapesResolved(std::u16string_view text)
 {
     std::u16string resolved(text);
