@@ -337,8 +337,10 @@ void InputFieldBox::measureContent(ControlFrame& frame)
     const Rect content = ContentBounds(*child());
     const double wide = std::clamp(double(content.width()), limits.leastWidth, limits.mostWidth);
     const double high = std::clamp(double(content.height()), limits.leastHeight, limits.mostHeight);
-    // However small the field is, all that somebody types or pastes can be read before it is taken.
-    const Point needed = edited ? Point{content.width(), content.height()} : Point();
+    // However small the field is, code that somebody types or pastes can be read before it is evaluated.
+    const bool showsCode =
+        edited && valueKind != TypedValueKind::String && valueKind != TypedValueKind::Number;
+    const Point needed = showsCode ? Point{content.width(), content.height()} : Point();
     placeContent(frame, {0, 0, FixCoord(wide), FixCoord(high)}, needed);
 }
 

@@ -35,7 +35,7 @@ struct LaidOutField
 
 }
 
-TEST(Fields, ShowAllThatIsTypedUntilItIsTaken)
+TEST(Fields, ShowAllCodeThatIsTypedUntilItIsTaken)
 {
     constexpr char const* sizes[] = {"FieldSize -> 5", "FieldSize -> {{12, 12}, {1, 1}}",
                                      "FieldSize -> {{3, 3}, {1, 0.5}}", "ImageSize -> {50, 20}",
@@ -44,7 +44,7 @@ TEST(Fields, ShowAllThatIsTypedUntilItIsTaken)
         R"(RowBox[{"7", "+", "0", ";", "\n", "1234567890", "+", "1234567890", "+", "1234567890"}])",
         R"(FractionBox["1", FractionBox["2", FractionBox["3", "4"]]])", R"("12345678901234567890123456789")"};
     for (std::string const size : sizes)
-        for (std::string const kind : {"Expression", "Number", "String", "Boxes"})
+        for (std::string const kind : {"Expression", "Hold[Expression]", "Boxes"})
             for (std::string const text : texts) {
                 LaidOutField typed("InputFieldBox[1, " + kind + ", " + size + "]");
                 const Rect before = typed.box->boundingRect();
