@@ -1,5 +1,6 @@
 #include "Dialogs/HeadersAndFooters.h"
 
+#include "Boxes/HarmlessContent.h"
 #include "Dialogs/ExpressionField.h"
 #include "Export/PageHeaders.h"
 #include "Expressions/BuiltinSymbols.h"
@@ -109,7 +110,8 @@ private:
         }
     }
 
-    // People write words. Only who writes a cell, boxes or a string means an expression.
+    // People write words. Only who writes a cell, boxes or a string means an expression, and none that acts:
+    // it may have been pasted, and would run when the notebook is printed.
     ExprRef readPart(int field)
     {
         const std::string text = item(field).text().toUTF8();
@@ -119,9 +121,12 @@ private:
         const std::string head = bracket == text.npos ? std::string() : text.substr(0, bracket);
         const bool isContent =
             head == "Cell" || head == "TextData" || head == "BoxData" || head.ends_with("Box");
-        return isContent || text.starts_with('"')
-                   ? ReadExpression(*this, field, TextResource::syntaxErrorInOptionValue)
-                   : MakeStringExprFromUnicode(item(field).text());
+        if (isContent || text.starts_with('"')) {
+            ExprRef read = ReadExpression(*this, field, TextResource::syntaxErrorInOptionValue);
+            if (!read || IsHarmless(*read))
+                return read;
+        }
+        return MakeStringExprFromUnicode(item(field).text());
     }
 
     // Of what nobody has touched nothing is read. False when a text makes no sense.

@@ -96,7 +96,9 @@ bool IsInTrustedPlace(std::string const& path)
 bool IsPartOfProgram(std::string const& path)
 {
     const std::vector<std::string> own = ExpandFileNameTokens({"~~top"});
-    for (std::filesystem::path place = path; place.has_relative_path(); place = place.parent_path())
+    std::error_code error; // leaves an empty path, which is part of nothing
+    for (std::filesystem::path place = std::filesystem::weakly_canonical(path, error);
+         place.has_relative_path(); place = place.parent_path())
         if (isAmong(own, place))
             return true;
     return false;

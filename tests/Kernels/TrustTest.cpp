@@ -433,6 +433,9 @@ TEST_F(TrustInDocuments, StaysRefusedWhereverTheFileGoes)
     }
     EXPECT_TRUE(IsInTrustedPlace(home + "/a.nb"));
     EXPECT_TRUE(IsInTrustedPlace(home + "/.mail/../a.nb"));
+    const std::string program = ExpandFileNameTokens({"~~top"}).front();
+    EXPECT_TRUE(IsPartOfProgram(program + "/Documentation/a.nb"));
+    EXPECT_FALSE(IsPartOfProgram(program + "/../a.nb")) << "as an add-on can name its pages";
 
     std::filesystem::create_directories(downloads + "/unpacked");
     std::ofstream(downloads + "/unpacked/a.nb") << "Notebook[{}]";
