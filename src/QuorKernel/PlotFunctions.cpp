@@ -13,6 +13,7 @@
 #include "QuorKernel/Sentences.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <numeric>
@@ -55,25 +56,53 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
     std::optional<Remark> remark = RemarkOn(value.get());
     if (!remark) {
         ExprObject const* const unset = FindUnsetSymbol(value.get());
-        remark = Remark{"empty", unset ? Told("There is nothing to plot: {1} has no value.", {unset->text()})
-                                 : value->fitsMachineNumber()
-                                     ? Told("A logarithmic axis shows positive numbers, and there are none.")
-                                 : value->isCallOf(Symbol::Function)
-                                     ? Told("A function is written with its letter, as in f(t).")
-                                     : Told("There are no real values to plot.")};
+        remark =
+            Remark{"empty", value->isCallOf(Symbol::Equal)
+                                ? Told("An equation is plotted as a formula with a name: y = 5 - 2 x. "
+                                       "That is what solve(2 x + y = 5, y) finds.")
+                            : unset ? Told("There is nothing to plot: {1} has no value.", {unset->text()})
+                            : value->fitsMachineNumber()
+                                ? Told("A logarithmic axis shows positive numbers, and there are none.")
+                            : value->isCallOf(Symbol::Function)
+                                ? Told("A function is written with its letter, as in f(t).")
+                                : Told("There are no real values to plot.")};
     }
     kernel.report(plot, remark->tag, remark->text);
     return true;
 }
 
-// In y = x^2 the name is one for people, and gets no value.
-std::vector<ExprRef> functionsIn(ExprObject const* plotted)
+// y and f(x), which reads as a product where nobody has defined f.
+bool isNameOfCurve(ExprObject const* written, std::span<PlottedRange const> ranges)
+{
+    const auto isVariable = [ranges](ExprRef const& part) {
+        return std::ranges::any_of(ranges, [&](PlottedRange const& range) { return range.variable == part; });
+    };
+    if (written->isAtom())
+        return written->isSymbol() && !isVariable(written);
+    std::vector<ExprRef> parts = ArgumentsOf(written);
+    if (!written->isCallOf(Symbol::Times))
+        parts.insert(parts.begin(), written->head());
+    return parts[0]->isSymbol() && !IsFunctionName(parts[0]->text()) && !isVariable(parts[0]) &&
+           std::ranges::all_of(parts | std::views::drop(1), isVariable);
+}
+
+// In y = x^2 the name is one for people, and gets no value. Other equations stay as they are.
+std::vector<ExprRef> functionsIn(ExprObject const* plotted, std::span<PlottedRange const> ranges)
 {
     std::vector<ExprRef> functions = plotted->isList() ? ArgumentsOf(plotted) : std::vector<ExprRef>{plotted};
     for (ExprRef& function : functions)
-        if (function->isCallOf(Symbol::Set, 2))
-            function = function->part(2);
+        if (function->isCallOf(Symbol::Set, 2) || function->isCallOf(Symbol::Equal, 2))
+            function = isNameOfCurve(function->part(1), ranges)
+                           ? ExprRef(function->part(2))
+                           : MakeFunctionExpr(Symbol::Equal, function->part(1), function->part(2));
     return functions;
+}
+
+bool refusesEquation(char const* plot, std::vector<ExprRef> const& functions)
+{
+    const auto equation = std::ranges::find_if(
+        functions, [](ExprRef const& function) { return function->isCallOf(Symbol::Equal); });
+    return equation != functions.end() && refusesToPlot(plot, *equation);
 }
 
 // What gives no numbers by itself, such as a derivative, is worked out before it is plotted.
@@ -142,8 +171,11 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
         return nullptr;
     PlotOptions options(plot, call, 3, scales);
     const int samples = options.points(SamplesOfCurve, MostOfCurve);
+    const std::vector<ExprRef> functions = functionsIn(call->part(1), {&range, 1});
+    if (refusesEquation(plot, functions))
+        return nullptr;
     std::vector<PlottedCurve> curves;
-    for (ExprRef const& function : functionsIn(call->part(1)))
+    for (ExprRef const& function : functions)
         std::ranges::move(curvesOf(function, range, scales.y, samples), std::back_inserter(curves));
     const std::vector<double> heights = heightsOf(curves);
     const auto missing = std::ranges::find_if(
@@ -159,7 +191,7 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
         std::ranges::move(curves[i].lines(), std::back_inserter(drawn));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
-    options.addLegend(std::vector(curves.size(), LegendMark::Line), functionsIn(call->part(1)));
+    options.addLegend(std::vector(curves.size(), LegendMark::Line), functions);
     const Extent reached = ExtentOf(heightsOf(curves));
     if (hidesRest(curves, usual, all))
         options.showHeights(withNearEnds(usual, reached));
@@ -179,7 +211,9 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
         return nullptr;
     PlotOptions options("Plot3D", call, 4);
     const int count = options.points(SamplesOfSurface, MostOfSurface);
-    const std::vector<ExprRef> functions = functionsIn(call->part(1));
+    const std::vector<ExprRef> functions = functionsIn(call->part(1), std::array{x, y});
+    if (refusesEquation("Plot3D", functions))
+        return nullptr;
     std::vector<ExprRef> surfaces;
     for (std::size_t i = 0; i < functions.size(); ++i) {
         std::vector<ExprRef> styled;
