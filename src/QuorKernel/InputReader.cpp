@@ -104,10 +104,12 @@ constexpr OtherSign otherSigns[] = {
                       isOther && !isThere ? unknown + ' ' + Told(other->wayOn) : unknown};
 }
 
-// The reader of text takes the operators that are characters of their own for names.
-bool isOperator(std::u16string_view name)
+// The reader of text takes operators that are characters of their own for letters. Empty without any.
+std::string operatorIn(std::u16string_view name)
 {
-    return name.size() == 1 && std::ranges::binary_search(OperatorCharacterTable, name[0]);
+    auto const* const sign = std::ranges::find_if(
+        name, [](char16_t c) { return std::ranges::binary_search(OperatorCharacterTable, c); });
+    return sign == name.end() ? std::string() : ToUTF8(std::u16string_view(sign, 1));
 }
 
 // $12 reads as a name.
@@ -241,8 +243,8 @@ private:
     ExprRef completeSymbol(std::string_view name) const
     {
         const std::u16string characters = LinkTextToUnicode(std::string(name).c_str());
-        if (isOperator(characters))
-            refuse(ToUTF8(characters), source);
+        if (const std::string sign = operatorIn(characters); !sign.empty())
+            refuse(sign, source);
         if (isAmount(characters))
             refuseAmount(ToUTF8(characters), source);
         if (!name.starts_with(OperandPrefix))
@@ -1099,11 +1101,8 @@ ExprRef ReadBoxes(ExprObject const* boxes)
         return shown;
     // Users see the sign of an integral, not the box of its limits.
     const bool beginsWithText = boxes->length() > 0 && boxes->part(1)->isString();
-    const std::u16string sign = beginsWithText ? LinkTextToUnicode(boxes->text(1)) : std::u16string();
-    refuse(isOperator(sign)            ? ToUTF8(sign)
-           : boxes->head()->isSymbol() ? boxes->head()->text()
-                                       : "this box",
-           {});
+    const std::string sign = beginsWithText ? operatorIn(LinkTextToUnicode(boxes->text(1))) : std::string();
+    refuse(!sign.empty() ? sign : boxes->head()->isSymbol() ? boxes->head()->text() : "this box", {});
 }
 
 bool IsPlainText(ExprObject const* boxes)
