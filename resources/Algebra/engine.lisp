@@ -240,11 +240,21 @@
     (cond ((eq symbol '$%c) '(|C| 1))
           ((and digits (char= (char name 1) #\%)) (list '|C| (parse-integer name :start digits)))
           (t (refuse "unsure")))))
+; Those of a value are numbered behind those of its request.
+(defun last-constant (tree)
+  (cond ((atom tree) 0)
+        ((and (eq (car tree) '|C|) (integerp (cadr tree))) (cadr tree))
+        (t (loop for part in tree maximize (last-constant part)))))
 ; Its number, or nil.
 (defun index-of-constant (symbol)
   (and (symbolp symbol) symbol (not (get symbol 'head))
        (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
          (and digits (> digits 1) (char= (char name 1) #\%) (parse-integer name :start digits)))))
+; Everybody knows what those of differential equations stand for.
+(defun note-constants (e)
+  (cond ((consp e) (mapc 'note-constants (cdr e)))
+        ((index-of-constant e)
+         (case (char-downcase (char (symbol-name e) 2)) (#\z (note "whole")) (#\r (note "any"))))))
 (defun constants-of (e) (if (atom e) (and (index-of-constant e) (list (index-of-constant e))) (mapcan 'constants-of (cdr e))))
 
 (defun call-from-maxima (operator arguments expression)
@@ -578,10 +588,11 @@
               (catch 'refused
                 (attempted '$supcontext 'request)
                 (mapc 'suppose assumptions)
-                (setq *has-decimals* nil *places* 0)
+                (setq *has-decimals* nil *places* 0 $%rnum (last-constant tree))
                 (number-letters tree)
                 (let ((value (evaluate tree)))
                   (setq value (if (or digits *has-decimals*) (to-decimals (settled value)) (tidy-numbers value)))
+                  (note-constants value)
                   (return-from answer (list* '|Value| (from-maxima value) (reverse *notes*)))))))
         (list* '|Message| reason)))))
 

@@ -6,7 +6,8 @@
 (defun equations-of (x)
   (cond ((is-call x 'mlist 'mand) (mapcan 'equations-of (cdr x)))
         ((is-inequality x) (refuse "inequality"))
-        ((and (is-call x 'mequal) (is-list (cadr x)) (is-list (caddr x)))
+        ((and (is-call x 'mequal) (or (is-list (cadr x)) (is-list (caddr x))))
+         (unless (and (is-list (cadr x)) (is-list (caddr x))) (refuse "nolist"))
          (unless (= (length (cadr x)) (length (caddr x))) (refuse "shapes"))
          (mapcan (lambda (a b) (equations-of (list '(mequal simp) a b))) (cdadr x) (cdaddr x)))
         ((is-call x 'mequal) (list x))
@@ -26,31 +27,56 @@
 ; x = 15 makes a statement about numbers of x^2 = 4, which says nothing of the x that somebody looks for.
 (defun need-letter (unknowns) (when (and (null unknowns) (zerop *places*)) (refuse "unknown-missing")))
 
+; Inequalities beside equations are conditions on their solutions, as is what is assumed of the unknowns.
 (define |Solve| (equations &optional unknowns &rest options)
   (with-options options
     (need-letter unknowns)
-    (when (has-inequality equations)
-      (return-from |answer Solve| (ranges-where (relations-of equations) (only-unknown unknowns equations))))
-    (when (has-slope equations) (refuse "differential" '|DSolve|))
-    (let* ((*is-generic* t) (all (equations-of equations)) (named (unknowns-of unknowns all)) (letters (mapcar 'letter-for named))
-           (plain-equations (put-letters named letters all))
-           (solutions (if (cdr letters) (solve-system plain-equations letters) (solve-single plain-equations (car letters)))))
-      (when (null solutions) (refuse "nosolution"))
+    (let* ((relations (relations-of equations)) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations)))
+      (if (and conditions (null others)) (ranges-where relations (only-unknown unknowns equations))
+          (let ((*assumptions* (append conditions *assumptions*))) (solutions-of-equations (make-list-of others) unknowns))))))
+(defun solutions-of-equations (equations unknowns)
+  (when (has-slope equations) (refuse "differential" '|DSolve|))
+  (let* ((*is-generic* t) (all (equations-of equations)) (named (unknowns-of unknowns all)) (letters (mapcar 'letter-for named))
+         (plain-equations (put-letters named letters all)) (*assumptions* (put-letters named letters *assumptions*))
+         (solutions (as-assumed letters (if (cdr letters) (solve-system plain-equations letters) (solve-single plain-equations (car letters))))))
+    (when (null solutions) (refuse "nosolution"))
+    (make-list-of
       (put-letters letters named
-        (make-list-of (if (or (cdr letters) (is-list unknowns))
-                          (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters solution))) solutions)
-                          (mapcar (lambda (solution) (solution-of (car letters) (car solution))) solutions)))))))
+        (if (or (cdr letters) (is-list unknowns))
+            (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters solution))) solutions)
+            (mapcar (lambda (solution) (solution-of (car letters) (car solution))) solutions))))))
+(defun as-assumed (unknowns solutions)
+  (let ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*)))
+    (cond ((null facts) solutions)
+          ((cdr unknowns) (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) solutions))
+          (t (let ((all (loop for (value) in solutions append (mapcar 'list (turns-between-ends value (car unknowns) facts)))))
+               (sorted-solutions (remove-duplicates (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) :test 'alike1 :key 'car)))))))
+; Whether the facts hold where letters have some of their values.
+(defun can-hold (facts unknowns solution)
+  (let ((is-possible (constants-of (make-list-of solution))))
+    (at-points (variables-in (make-list-of solution)) 8
+      (lambda ()
+        (let ((numbers (mapcar 'real-at solution)))
+          (when (and (notany 'null numbers) (at-values unknowns numbers (lambda () (every 'holds facts)))) (setq is-possible t)))))
+    is-possible))
+(defconstant most-turns 100)
+; What comes back with each turn is written out where the unknown lies between two numbers.
+(defun turns-between-ends (value x facts)
+  (let* ((low (end-of x facts '(mgreaterp mgeqp) '(mlessp mleqp))) (high (end-of x facts '(mlessp mleqp) '(mgreaterp mgeqp)))
+         (first (and low high (turn-at low value))) (last (and first (turn-at high value))))
+    (if (and last (< (abs (- last first)) most-turns))
+        (loop for i from (floor (min first last)) to (ceiling (max first last)) collect (simplest (maxima-substitute i '$%z1 value)))
+        (list value))))
+(defun end-of (x facts before behind)
+  (loop for ((operator) a b) in facts
+        thereis (cond ((and (eq a x) (member operator before)) (real-at b)) ((and (eq b x) (member operator behind)) (real-at a)))))
 (defun has-slope (e) (and (consp e) (or (get (caar e) 'orders) (some 'has-slope (cdr e)))))
 (defun solution-of (letter value) (list '(mequal simp) letter value))
 
 ; An unknown such as f[2] is a letter while the equations are solved.
 (defun letter-for (unknown) (if (symbolp unknown) unknown (variable-of (intern (princ-to-string (gensym "Unknown")) :names))))
-(defun put-letters (from to x)
-  (if (equal from to) x
-      (let ((result (if (eq (car x) 'mlist) x x)))
-        (loop for a in from for b in to unless (eq a b)
-              do (setq result (if (consp (car result)) (put-letter a b result) (mapcar (lambda (part) (put-letter a b part)) result))))
-        result)))
+(defun put-letters (from to expressions)
+  (mapcar (lambda (x) (loop for a in from for b in to unless (eq a b) do (setq x (put-letter a b x))) x) expressions))
 (defun put-letter (a b x)
   (cond ((equal a x) b) ((atom x) x) ((alike1 a x) b)
         (t (cons (car x) (mapcar (lambda (part) (put-letter a b part)) (cdr x))))))
@@ -163,10 +189,10 @@
   (let* ((letters (remove x (variables-in equation)))
          (found (from-formulas equation x))
          (solutions (and (listp found) (verified (list equation) (list x) (mapcar 'list (real-ones found letters))))))
-    (cond ((and solutions letters) (with-periods-told solutions))
+    (cond ((and solutions letters) solutions)
           (letters (refuse "unsolved"))
           (t (let ((numbers (real-zeros (difference-of equation) x (if (has-angle equation x) *close-places* *far-places*))))
-               (cond ((and solutions (are-among numbers solutions)) (sorted-solutions (with-periods-told solutions)))
+               (cond ((and solutions (are-among numbers solutions)) (sorted-solutions solutions))
                      (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
                      (t (refuse "nosolution-real"))))))))
@@ -292,17 +318,14 @@
   (when (let ((sign (real-at step))) (and sign (< sign 0))) (setq step (times -1 step)))
   (plus rest (times step '$%z1)))
 
-; The numbers for which a solution stands, as far as they are looked for.
-(defun numbers-of (value)
-  (if (involves value '$%z1)
-      (loop for i from -100 to 100 for at = (real-at (maxima-substitute i '$%z1 value)) when at collect at)
-      (let ((at (real-at value))) (and at (list at)))))
+; Which of the numbers is the one that a solution stands for: the first, the second, or one between them.
+(defun turn-at (number value)
+  (let ((first (with-value ('$%z1 0d0) (real-at value))) (second (with-value ('$%z1 1d0) (real-at value))))
+    (and first second (/= first second) (/ (- number first) (- second first)))))
+(defun stands-for (value number)
+  (let* ((turn (turn-at number value)) (at (with-value ('$%z1 (if turn (fround turn) 0d0)) (real-at value)))) (and at (is-near at number 1d-6))))
 (defun are-among (numbers solutions)
-  (let ((known (loop for solution in solutions append (numbers-of (car solution)))))
-    (every (lambda (number) (some (lambda (at) (is-near at number 1d-6)) known)) numbers)))
-(defun with-periods-told (solutions)
-  (when (some (lambda (solution) (involves (car solution) '$%z1)) solutions) (note "whole"))
-  solutions)
+  (every (lambda (number) (some (lambda (solution) (stands-for (car solution) number)) solutions)) numbers))
 
 ; Where a function of one variable is zero, as far as one can see at these places. Where its slope is zero it only
 ; touches the axis, or two zeros stand beside each other.
@@ -379,8 +402,7 @@
 (defun with-periods-numbered (solutions)
   (mapcar (lambda (solution)
             (loop for constant in (period-constants (make-list-of solution)) for i from 1
-                  do (note "whole")
-                     (setq solution (mapcar (lambda (value) (maxima-substitute (intern (format nil "$%z~d" i) :maxima) constant value)) solution)))
+                  do (setq solution (mapcar (lambda (value) (maxima-substitute (intern (format nil "$%z~d" i) :maxima) constant value)) solution)))
             solution)
           solutions))
 
@@ -468,7 +490,6 @@
 
 ; Inequalities for one letter. Between the places where a side has no value or both are equal nothing changes.
 
-(defun has-inequality (x) (or (is-inequality x) (and (is-call x 'mlist 'mand) (some 'has-inequality (cdr x)))))
 (defun relations-of (x) (if (is-call x 'mlist 'mand) (mapcan 'relations-of (cdr x)) (list x)))
 (defun only-unknown (unknowns x)
   (let ((named (unknowns-of unknowns (list x))))
@@ -500,7 +521,7 @@
   (let* ((e (if (is-rational at) (attempt (plain (maxima-substitute at x (difference-of relation)))) (difference-of relation)))
          (value (and e (with-value (x (real-at at)) (real-at e))))
          (sign (and value (cond ((< (abs value) 1d-9) 0) ((< value 0) -1) (t 1)))))
-    (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mequal '(0)) (mnotequal '(-1 1)))) t)))
+    (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)))) t)))
 
 (defun ranges-where (relations x)
   (let* ((*is-generic* t) (*needs-all* t)

@@ -138,7 +138,7 @@
         (t (let ((a (real-at (cadr fact))) (b (real-at (caddr fact))))
              (or (null a) (null b)
                  (case (caar fact)
-                   (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (t t)))))))
+                   (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (mnotequal (/= a b)) (t t)))))))
 
 ; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then all are
 ; negative, every other one, or some, as also where the assumptions hold for no positive ones. What is said to be a

@@ -22,7 +22,7 @@
         (columns (if (is-matrix b) (columns-of (mapcar 'cdr (cdr b))) (list (cdr b)))))
     (unless (and (or (is-matrix a) (is-vector a)) (or (is-matrix b) (is-vector b))
                  (= (length (car rows)) (length (car columns))))
-      (refuse "shapes"))
+      (refuse (if (and (is-list a) (is-list b)) "shapes" "nolist")))
     (let ((entries (mapcar (lambda (row) (mapcar (lambda (column) (sum-of-all (mapcar 'times row column))) columns)) rows)))
       (cond ((and (is-matrix a) (is-matrix b)) (make-list-of (mapcar 'make-list-of entries)))
             ((is-matrix a) (make-list-of (mapcar 'car entries)))
@@ -204,7 +204,7 @@
                (dolist (way ways) (look (plain (attempted way expression))))
                (when deep
                  (dolist (way ways) (look (plain (attempted way best))))
-                 (dolist (way '($trigreduce $exponentialize $logcontract $rootscontract $expand $hyperbolic))
+                 (dolist (way '($trigexpand $trigreduce $minfactorial $exponentialize $logcontract $rootscontract $expand $hyperbolic))
                    (let ((other (attempt (resimplify (plain (attempted way expression))))))
                      (look other)
                      (when other (dolist (next ways) (look (plain (attempted next other)))))))))
@@ -265,7 +265,8 @@
   `(let ((*assumptions* *assumptions*)) (take-options ,options) ,@body))
 (defun take-options (options)
   (dolist (option options)
-    (cond ((not (is-call option 'rule)) (suppose (from-maxima option)))
+    (cond ((number-at option) (refuse "condition" (from-maxima option)))
+          ((not (is-call option 'rule)) (suppose (from-maxima option)))
           ((eq (cadr option) (variable-of '|Assumptions|)) (suppose (from-maxima (caddr option)))))))
 (know-name '|Assumptions|)
 

@@ -218,7 +218,9 @@ struct MessageText
 };
 constexpr MessageText messages[] = {
     {"always", "This holds for every value."},
+    {"any", "c₁ is any number."},
     {"arguments", "This is written {1}."},
+    {"condition", "{1} is no condition, as 0 < x < 5 is."},
     {"conditional", "This solves the equation only where the letters have suitable values."},
     {"decimals", "There is no formula for this. These are its decimal numbers."},
     {"depends", "This depends on whether {1}. Say what holds: $Assumptions = {1}."},
@@ -238,6 +240,7 @@ constexpr MessageText messages[] = {
     {"nodifferential", "This is no differential equation for that function."},
     {"noextreme", "There is no such value."},
     {"nolimit", "There is no limit."},
+    {"nolist", "Letters and numbers are no lists. What solves A x = b is LinearSolve[A, b]."},
     {"nosolution", "There is no solution."},
     {"nosolution-real", "There is no real solution."},
     {"range", "This needs a range: {x, 0, 1}."},
@@ -319,15 +322,25 @@ void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>&
         letters.emplace_back(part->head()); // y[x]
 }
 
+// In x = 2 && y = 3 both are equations, though = comes last elsewhere.
+ExprRef equationOf(ExprRef const& left, ExprRef const& right)
+{
+    if (!left->isCallOf(Symbol::And) && !right->isCallOf(Symbol::And))
+        return MakeFunctionExpr(Symbol::Equal, left, right);
+    const bool isBehind = right->isCallOf(Symbol::And);
+    std::vector<ExprRef> parts = ArgumentsOf(isBehind ? right.get() : left.get());
+    ExprRef& side = isBehind ? parts.front() : parts.back();
+    side = isBehind ? equationOf(left, side) : equationOf(side, right);
+    return MakeFunctionExpr(Symbol::And, std::span(parts));
+}
+
 // Among what a function of the algebra is given, = can give no value to a name.
 ExprRef withEquations(ExprObject const* part)
 {
     if (part->isAtom() || part->isPackedArray())
         return part;
     const ExprRef changed = ExprMapParts(part, withEquations);
-    return changed->isCallOf(Symbol::Set, 2)
-               ? MakeFunctionExpr(Symbol::Equal, changed->part(1), changed->part(2))
-               : changed;
+    return changed->isCallOf(Symbol::Set, 2) ? equationOf(changed->part(1), changed->part(2)) : changed;
 }
 
 ExprRef evaluateArguments(ExprObject const* call, EvaluationData& data)
