@@ -38,13 +38,14 @@
   (when (has-slope equations) (refuse "differential" '|DSolve|))
   (let* ((*is-generic* t) (all (equations-of equations)) (named (unknowns-of unknowns all)) (letters (mapcar 'letter-for named))
          (plain-equations (put-letters named letters all)) (*assumptions* (put-letters named letters *assumptions*))
-         (solutions (as-assumed letters (if (cdr letters) (solve-system plain-equations letters) (solve-single plain-equations (car letters))))))
+         (solutions (as-assumed letters (if (cdr letters) (solve-system plain-equations letters) (solutions-of-single plain-equations (car letters))))))
     (when (null solutions) (refuse "nosolution"))
     (make-list-of
       (put-letters letters named
         (if (or (cdr letters) (is-list unknowns))
             (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters solution))) solutions)
             (mapcar (lambda (solution) (solution-of (car letters) (car solution))) solutions))))))
+(defun solutions-of-single (equations x) (sorted-solutions (mapcar 'list (with-turns-joined (mapcar 'car (solve-single equations x))))))
 (defun as-assumed (unknowns solutions)
   (let ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*)))
     (cond ((null facts) solutions)
@@ -200,7 +201,7 @@
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
   (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
-    (flet ((solutions-of (e) (or (from-solve e x) (from-logarithms e x) (from-poly-solve e x))))
+    (flet ((solutions-of (e) (or (from-solve e x) (from-logarithms e x) (from-angle e x) (from-poly-solve e x))))
       (cond ((has-low-powers equation x) (solutions-of equation))
             ((has-low-powers scaled x)
              (let ((found (solutions-of scaled)))
@@ -247,7 +248,7 @@
     (when (and calls (null (cdr calls)))
       (let* ((size (letter-for (car calls))) (rest (put-letter (car calls) size (difference-of equation))))
         (when (freeof x rest)
-          (loop for value in (explicit-solutions rest size)
+          (loop for value in (let ((sizes (from-formulas (list '(mequal simp) rest 0) size))) (and (listp sizes) sizes))
                 append (loop for angle in (angles-of (caaar calls) value)
                              append (explicit-solutions (difference (cadar calls) angle) x))))))))
 (defun angles-of (function value)
@@ -266,7 +267,7 @@
     (if (and (is-call solved '$%union '%union)
              (every (lambda (s) (and (is-list s) (is-explicit (cadr s) x) (null (cddr s)))) (cdr solved)))
         (mapcar (lambda (s) (caddr (cadr s))) (cdr solved))
-        (or (from-angle equation x) (from-roots equation x) 'unsolved))))
+        (or (from-roots equation x) 'unsolved))))
 
 ; The unknown stands in roots: sqrt(x + a) = x. Each root is a letter until a polynomial is left without it, which
 ; has more solutions than the equation.
@@ -322,6 +323,17 @@
 (defun turn-at (number value)
   (let ((first (with-value ('$%z1 0d0) (real-at value))) (second (with-value ('$%z1 1d0) (real-at value))))
     (and first second (/= first second) (/ (- number first) (- second first)))))
+; Two solutions that take turns are one with half the period, as pi/2 + 2 pi c and -pi/2 + 2 pi c are.
+(defun with-turns-joined (values)
+  (loop for (a . others) on values for b = (find-if (lambda (b) (take-turns a b)) others)
+        when b return (with-turns-joined (cons (at-half-turns a) (set-difference values (list a b))))
+        finally (return values)))
+(defun at-half-turns (value)
+  (let ((first (/ (ceiling (- (* 2 (turn-at 0d0 value)) 1d-9)) 2)))
+    (period-sum (simplest ($expand (maxima-substitute (number-of first) '$%z1 value))) (simplest (divided ($ratcoef ($expand value) '$%z1) 2)))))
+(defun take-turns (a b)
+  (destructuring-bind (first second) (loop for i in '(0d0 1d0) for number = (with-value ('$%z1 i) (real-at b)) collect (and number (turn-at number a)))
+    (and first second (is-near (abs (- second first)) 1) (is-near (mod first 1) 1/2))))
 (defun stands-for (value number)
   (let* ((turn (turn-at number value)) (at (with-value ('$%z1 (if turn (fround turn) 0d0)) (real-at value)))) (and at (is-near at number 1d-6))))
 (defun are-among (numbers solutions)
