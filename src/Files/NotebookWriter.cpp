@@ -99,9 +99,16 @@ Cell* nextWritten(Cell* cell)
     return cell;
 }
 
+// A sheet that is missing or chosen for a while groups nothing below the cell: what was closed is closed
+// again when its own sheet is there.
+bool remembersGroup(Cell const& cell)
+{
+    return cell.group && cell.group->kind != GroupState::Open && !CellIsGroupHead(cell);
+}
+
 bool beginsGroup(Cell const& cell, Cell const* next)
 {
-    return next && CellIsGroupHead(cell) && CellIsInGroupOf(cell, *next);
+    return remembersGroup(cell) || (next && CellIsGroupHead(cell) && CellIsInGroupOf(cell, *next));
 }
 
 void writeGroupOption(ExprObject const& option, TextStream* stream)
@@ -318,6 +325,8 @@ static std::string stateText(GroupState const* group)
 // The innermost first.
 void NotebookWriter::writeGroupEnds(Cell const& cell, Cell const* next)
 {
+    if (remembersGroup(cell))
+        writeGroupEnd(cell.group.get());
     for (Cell const* head = cell.parentCell; head; head = head->parentCell) {
         if (next && CellIsInGroupOf(*head, *next))
             return;

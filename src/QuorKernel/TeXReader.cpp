@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -28,11 +29,9 @@ constexpr struct
 {
     Text command;
     char const *option, *value;
-} Looks[] = {{u"mathbf", "FontWeight", "Bold"},
-             {u"boldsymbol", "FontWeight", "Bold"},
-             {u"bm", "FontWeight", "Bold"},
-             {u"mathrm", "FontSlant", "Plain"},
-             {u"operatorname", "FontSlant", "Plain"}};
+} Looks[] = {{u"mathbf", "FontWeight", "Bold"},     {u"mathbf", "FontSlant", "Plain"},
+             {u"boldsymbol", "FontWeight", "Bold"}, {u"bm", "FontWeight", "Bold"},
+             {u"mathrm", "FontSlant", "Plain"},     {u"operatorname", "FontSlant", "Plain"}};
 constexpr Text UnseenLooks[] = {u"mathit", u"mathsf",   u"displaystyle", u"textstyle",
                                 u"limits", u"nolimits", u"it",           u"rm"};
 // The letters of these are characters of their own.
@@ -213,10 +212,8 @@ private:
             return nullptr;
         if (isOneOf(command, UnseenWithArgument))
             return readEnvironment(), nullptr;
-        for (auto const& [look, option, value] : Looks)
-            if (look == command)
-                return MakeFunctionExpr("StyleBox", readName(),
-                                        MakeRuleExpr(MakeSymbolExpr(option), MakeStringExpr(value)));
+        if (ExprRef styled = readStyled(command))
+            return styled;
         if (isOneOf(command, UnseenLooks))
             return isAt(u"{") ? readArgument() : nullptr;
         for (auto const& [alphabet, letters] : Alphabets)
@@ -276,6 +273,19 @@ private:
             if (std::ranges::equal(name, command))
                 return character;
         throw UnreadMarkup();
+    }
+
+    // Null where the command says nothing of looks.
+    ExprRef readStyled(Text command)
+    {
+        std::vector<ExprRef> box;
+        for (auto const& [look, option, value] : Looks)
+            if (look == command) {
+                if (box.empty())
+                    box.push_back(readName());
+                box.push_back(MakeRuleExpr(MakeSymbolExpr(option), MakeStringExpr(value)));
+            }
+        return box.empty() ? nullptr : MakeFunctionExpr(MakeSymbolExpr("StyleBox"), box);
     }
 
     // Letters in one group are one, as in \mathrm{kg}; anything else is an argument.

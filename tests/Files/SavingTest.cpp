@@ -135,6 +135,28 @@ TEST_F(Saving, KeepsAllOfMergedCellsThatNobodyHasRead)
     EXPECT_EQ(TextOfCell(merged, TextUse::Plain), u"a\nb\nc");
 }
 
+// As when a colleague has no such sheet: solutions are hidden again at home.
+TEST_F(Saving, KeepsGroupsClosedThatAnotherStyleSheetDoesNotHave)
+{
+    constexpr char cells[] = R"(
+Cell[CellGroupData[{Cell["Exercise", "Section"], Cell["Its text", "Text"], Cell["Solution", "Text"]}, {1, 2}]],
+Cell[CellGroupData[{Cell["Exercise", "Section"], Cell["Solution", "Text"]}, Closed]])";
+    constexpr char sheet[] = R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]],
+                                          Cell[StyleData["Section"], CellGroupingRules -> NormalGrouping]}])";
+    const LiveOwner<Notebook> notebook = test::makeNotebook(cells);
+    notebook->setStyleDefinitions(ParseStringToExpr(sheet).get());
+    EXPECT_FALSE(notebook->cells.last()->isHidden);
+    ASSERT_TRUE(SaveNotebookToPath(*notebook, path));
+    const LiveOwner<Notebook> atHome = openFile(path);
+    ASSERT_EQ(atHome->cells.size(), 5);
+    EXPECT_FALSE(atHome->cells.last()->isHidden);
+    atHome->setStyleDefinitions(nullptr);
+    std::string hidden;
+    for (Cell& cell : atHome->cells)
+        hidden += cell.isHidden ? 'h' : '-';
+    EXPECT_EQ(hidden, "--h-h");
+}
+
 // The text of such a cell may tell other options than stand beside it.
 TEST_F(Saving, WritesCellsThatShowTheirExpressionAsTheNotebookHasThem)
 {

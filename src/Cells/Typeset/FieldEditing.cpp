@@ -240,7 +240,7 @@ public:
         InputFieldBox* const field = find();
         isOver = !field || (left && !field->isLeftBy(left->content.typing));
         if (isOver)
-            return ShowStatusText(notebook, String(GetTextResourceString(TextResource::cantUndoThat)));
+            return ShowStatusForMoment(notebook, String(GetTextResourceString(TextResource::cantUndoThat)));
         const bool wasEdited = field->isEdited();
         const State now = {field->content(), left ? left->selected : selectedIn(*field, notebook), wasEdited};
         if (edited)

@@ -245,7 +245,7 @@ void readAgain(LiveRef<Notebook> const& notebook)
     FileMark& marked = markedNotebooks()[notebook->number];
     marked.time = NotebookChangeTime(*notebook);
     marked.isOnlyRead = true;
-    ShowStatusText(*notebook, String(GetTextResourceString(TextResource::fileReadAgain)));
+    ShowStatusForMoment(*notebook, String(GetTextResourceString(TextResource::fileReadAgain)));
 }
 
 void tell(Notebook& notebook, FileChange change)

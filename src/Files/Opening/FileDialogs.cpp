@@ -213,6 +213,13 @@ static std::string folderOfPalettes()
     return !folder.empty() && MakeDirectories(folder) ? folder : lastFolder();
 }
 
+// Saved among downloads it would be the work of others when it is opened again.
+static std::string folderForOwnWork()
+{
+    const std::string last = lastFolder();
+    return IsInTrustedPlace(last) ? last : ExpandDirectoryToken("~~userdocuments");
+}
+
 SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& forms, FileDialog kind)
 {
     const std::string folder = folderOf(notebook);
@@ -225,7 +232,7 @@ SaveChoice AskWhereToSave(Notebook& notebook, std::vector<SavedForm> const& form
                          .folder = !folder.empty() ? folder
                                    : notebook.window() && IsPaletteWindow(*notebook.window())
                                        ? folderOfPalettes()
-                                       : lastFolder(),
+                                       : folderForOwnWork(),
                          .parent = notebook.window()};
     for (SavedForm const& form : forms)
         dialog.formats.push_back(

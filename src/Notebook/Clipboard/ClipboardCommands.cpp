@@ -473,7 +473,7 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, Insertio
     const bool hasNewTags = isOfUser(use) && TakeWithoutFalseReferences(notebook, seenFromHere, renamed);
     const bool isPasted = replaceSelection(notebook, hasNewTags ? renamed : seenFromHere, use);
     if (isPlain && isPasted)
-        ShowStatusText(notebook, String(GetTextResourceString(TextResource::pastedAsCharacters)));
+        ShowStatusForMoment(notebook, String(GetTextResourceString(TextResource::pastedAsCharacters)));
     return isPasted;
 }
 

@@ -149,7 +149,7 @@ void tellOfCopy(Notebook const& notebook, std::string const& path)
 {
     const std::string name = SplitPath(path).name;
     const MessageArgument arguments[] = {name};
-    ShowStatusText(notebook, FormatAlertText(TextResource::copySavedStatus, arguments));
+    ShowStatusForMoment(notebook, FormatAlertText(TextResource::copySavedStatus, arguments));
 }
 
 bool save(SavedCells const& cells, std::string const& path, ClipboardFormat format)

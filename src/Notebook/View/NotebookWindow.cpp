@@ -7,6 +7,7 @@
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/ProgramState.h"
+#include "Foundation/System/CallbackTimer.h"
 #include "Foundation/System/Threads.h"
 #include "Foundation/Text/UTF8.h"
 #include "Foundation/TextResourceNames.h"
@@ -36,6 +37,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <iterator>
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -445,9 +447,13 @@ void NotebookWindow::showScrollStep(int step)
     horizontalBar->setValue(step);
 }
 
-void NotebookWindow::setStatusText(std::u16string_view text)
+void NotebookWindow::setStatusText(std::u16string_view text, double seconds)
 {
     statusText = text;
+    statusEnd.reset();
+    if (seconds > 0)
+        statusEnd =
+            std::make_unique<CallbackTimer>(seconds, false, [this](CallbackTimer&) { setStatusText({}); });
     showStatus();
 }
 
@@ -701,6 +707,13 @@ void ShowStatusText(Notebook const& notebook, std::u16string_view text)
 {
     if (NotebookWindow* const window = WindowOf(notebook))
         window->setStatusText(text);
+}
+
+void ShowStatusForMoment(Notebook const& notebook, std::u16string_view text)
+{
+    constexpr double Seconds = 30;
+    if (NotebookWindow* const window = WindowOf(notebook))
+        window->setStatusText(text, Seconds);
 }
 
 void SetNotebookMenus(std::span<const CountedRef<DesktopMenu>> menus)

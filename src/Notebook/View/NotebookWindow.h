@@ -8,9 +8,11 @@
 #include "Platform/WindowGeometry.h"
 
 #include <functional>
+#include <memory>
 #include <span>
 #include <vector>
 
+class CallbackTimer;
 class DockedCellsView;
 class DesktopControl;
 class NotebookToolbar;
@@ -40,8 +42,8 @@ public:
     void setViewAbove(CountedRef<DesktopView> view, FixCoord height);
     // In place of the usual one.
     void setTools(CountedRef<NotebookToolbar> other);
-    // What goes on at the moment, until the next one or an empty text.
-    void setStatusText(std::u16string_view text);
+    // What goes on at the moment, until the next one or an empty text, or for that many seconds.
+    void setStatusText(std::u16string_view text, double seconds = 0);
     // Before that text, until there are others or none. The function hears which one was used.
     struct StatusButton
     {
@@ -85,6 +87,7 @@ private:
     CountedRef<DesktopView> above; // null without one
     FixCoord heightAbove = 0;
     std::u16string statusText;
+    std::unique_ptr<CallbackTimer> statusEnd;
     std::vector<CountedRef<DesktopControl>> statusButtons;
     std::function<void(int)> statusButtonUsed;
     int scrollSteps = 0;
@@ -115,6 +118,8 @@ private:
 NotebookWindow* WindowOf(Notebook const& notebook);
 // In the line at its bottom, where it has a window.
 void ShowStatusText(Notebook const& notebook, std::u16string_view text);
+// What has been done, for half a minute: later it would be taken for what goes on.
+void ShowStatusForMoment(Notebook const& notebook, std::u16string_view text);
 
 // The menu bar of document windows that are made from now on.
 void SetNotebookMenus(std::span<const CountedRef<DesktopMenu>> menus);
