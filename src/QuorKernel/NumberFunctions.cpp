@@ -138,7 +138,7 @@ ExprRef add(ExprObject const* call, EvaluationData&)
 
 ExprRef raise(ExprObject const* call, EvaluationData&)
 {
-    if (keepsExact() && std::ranges::any_of(ArgumentsOf(call), isTable, &ExprRef::get))
+    if (std::ranges::any_of(ArgumentsOf(call), isTable, &ExprRef::get))
         return nullptr; // the power of a matrix, or to one
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
@@ -151,7 +151,7 @@ ExprRef raise(ExprObject const* call, EvaluationData&)
 // Of a list entry by entry, but a matrix has an inverse.
 ExprRef reciprocal(ExprRef const& divisor)
 {
-    if (!divisor->isList() || (keepsExact() && isTable(divisor.get())))
+    if (!divisor->isList() || isTable(divisor.get()))
         return MakeFunctionExpr(Symbol::Power, divisor, MakeIntegerExpr(-1));
     std::vector<ExprRef> entries = ArgumentsOf(divisor.get());
     for (ExprRef& entry : entries)
@@ -181,8 +181,7 @@ ExprRef multiply(ExprObject const* call, EvaluationData& data)
     if (areNumbers && std::isfinite(quotient) && !staysExact)
         return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
     const ExprRef product = MakeFunctionExpr(Symbol::Times, std::span(factors));
-    const bool isOfMatrices = !areNumbers && keepsExact() &&
-                              std::ranges::count_if(factors, isTable, &ExprRef::get) > 0 &&
+    const bool isOfMatrices = !areNumbers && std::ranges::count_if(factors, isTable, &ExprRef::get) > 0 &&
                               std::ranges::count_if(factors, &ExprObject::isList, &ExprRef::get) > 1;
     ExprRef value = areNumbers || isOfMatrices ? nullptr : calculateOthers(product.get());
     return value ? value : product;
