@@ -498,7 +498,8 @@
         ((not (has-variables expression)) (decimal-value expression))
         ((atom expression) expression)
         ((is-call expression 'mexpt)
-         (raised (to-decimals (cadr expression)) (if (is-plain-exponent (caddr expression)) (caddr expression) (to-decimals (caddr expression)))))
+         (destructuring-bind (base exponent) (cdr expression)
+           (raised (if (eq base '$%e) base (to-decimals base)) (if (is-plain-exponent exponent) exponent (to-decimals exponent)))))
         ((is-unknown-function expression)
          (cons (car expression) (mapcar (lambda (given) (if (is-call given 'rat) (to-decimals given) given)) (cdr expression))))
         ((is-call expression 'mtimes)
@@ -506,7 +507,7 @@
         (t (simplifya (cons (list (caar expression)) (mapcar 'to-decimals (cdr expression))) nil))))
 ; A square root has a sign of its own.
 (defun is-plain-exponent (x) (or (integerp x) (and (is-call x 'rat) (= (caddr x) 2) (= (abs (cadr x)) 1))))
-(defun is-unit (expression) (or (member expression '($%i $%e $inf $minf $infinity $und $ind t nil)) (stringp expression)))
+(defun is-unit (expression) (or (member expression '($%i $inf $minf $infinity $und $ind t nil)) (stringp expression)))
 
 ; Calculated with more digits than are shown, so that those are right.
 (defvar *digits* nil)

@@ -53,7 +53,7 @@
   (cond ((and (is-matrix base) (integerp exponent)) (matrix-power base exponent))
         ((and (is-matrix base) (eq exponent (variable-of '|T|))) (apply-head '|Transpose| (list base)))
         ((is-matrix exponent) (apply-head '|MatrixExp| (list (times (logarithm base) exponent))))
-        ((and (is-matrix base) (has-variables exponent)) (refuse "whole-number" (from-maxima exponent)))
+        ((is-matrix base) (refuse "whole-number" (from-maxima exponent)))
         ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))
@@ -80,7 +80,9 @@
 (defun size-of-number (e) (+ (size-of e) (if (has-sum-below e) 10 0)))
 (defun has-sum-below (e) (and (consp e) (or (and (is-negative-power e) (is-call (cadr e) 'mplus)) (some 'has-sum-below (cdr e)))))
 
-(define |Sqrt| (x) (apply-head '|Power| (list x '((rat simp) 1 2))))
+(define |Sqrt| (x)
+  (if (is-list x) (make-list-of (mapcar (lambda (entry) (apply-head '|Sqrt| (list entry))) (cdr x)))
+      (apply-head '|Power| (list x '((rat simp) 1 2)))))
 ; The real root, also of negative numbers.
 (define |Surd| (x n)
   (let ((root (lambda (positive) (apply-head '|Power| (list positive (number-of (/ 1 n)))))) (size (real-at x)))

@@ -352,6 +352,12 @@
   (declare (ignore flag print))
   (user-answer (text-of-parts (if (and (consp message) (eq (caar message) 'mtext)) (cdr message) (list message)) "")))
 (defun $readonly (&rest parts) (user-answer (text-of-parts parts " ")))
+; Which of the topics that describe has found. Maxima would wait for a line that nobody can type.
+(defun cl-info::parse-user-choice (count)
+  (let ((answer (user-answer "Which of these? Type its number, all or none.")))
+    (cond ((eq answer '$all) '(cl-info::all))
+          ((and (integerp answer) (< -1 answer count)) (list 'cl-info::noop answer))
+          (t '(cl-info::none)))))
 
 (defun completions (start)
   (let ((names nil))

@@ -611,7 +611,9 @@ ExprRef WithExactValues(ExprObject const* value)
         ExprRef exact = kernel.algebra.valueOf(value);
         if (!exact)
             throw NoValueSignal();
-        return exact->hasHead("Piecewise") ? Evaluate(exact.get()) : exact; // its conditions may be known now
+        const bool mayBeKnownNow =
+            exact->hasHead("Piecewise") || value->hasHead("Equal") || value->hasHead("Unequal");
+        return mayBeKnownNow ? Evaluate(exact.get()) : exact;
     }
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
     if (IsHeldHead(value->head()) || isPrimitive)

@@ -298,7 +298,9 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || call->length() > 4)
         return nullptr;
-    const ExprRef condition = valueOf(call->part(1), data);
+    ExprRef condition = valueOf(call->part(1), data);
+    if (condition != Symbol::True && condition != Symbol::False)
+        condition = WithExactValues(condition.get()); // of products of matrices, for example
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
     if (branch <= call->length())
         return valueOf(call->part(branch), data);

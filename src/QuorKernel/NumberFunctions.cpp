@@ -111,6 +111,12 @@ bool isTable(ExprObject const* value)
     return value->isList() && value->length() > 0 && value->part(1)->isList();
 }
 
+// Products and powers of matrices are the algebra's, also where decimals are wanted.
+bool isMatrix(ExprObject const* value)
+{
+    return isTable(value) && Kernel::running().algebra.isInstalled();
+}
+
 // What the algebra has yet to work out may come to a list itself: s IdentityMatrix[2].
 bool isOpen(ExprObject const* operand)
 {
@@ -138,7 +144,7 @@ ExprRef add(ExprObject const* call, EvaluationData&)
 
 ExprRef raise(ExprObject const* call, EvaluationData&)
 {
-    if (keepsExact() && std::ranges::any_of(ArgumentsOf(call), isTable, &ExprRef::get))
+    if (std::ranges::any_of(ArgumentsOf(call), isMatrix, &ExprRef::get))
         return nullptr; // the power of a matrix, or to one
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
@@ -151,7 +157,7 @@ ExprRef raise(ExprObject const* call, EvaluationData&)
 // Of a list entry by entry, but a matrix has an inverse.
 ExprRef reciprocal(ExprRef const& divisor)
 {
-    if (!divisor->isList() || (keepsExact() && isTable(divisor.get())))
+    if (!divisor->isList() || isMatrix(divisor.get()))
         return MakeFunctionExpr(Symbol::Power, divisor, MakeIntegerExpr(-1));
     std::vector<ExprRef> entries = ArgumentsOf(divisor.get());
     for (ExprRef& entry : entries)
@@ -181,8 +187,7 @@ ExprRef multiply(ExprObject const* call, EvaluationData& data)
     if (areNumbers && std::isfinite(quotient) && !staysExact)
         return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
     const ExprRef product = MakeFunctionExpr(Symbol::Times, std::span(factors));
-    const bool isOfMatrices = !areNumbers && keepsExact() &&
-                              std::ranges::count_if(factors, isTable, &ExprRef::get) > 0 &&
+    const bool isOfMatrices = !areNumbers && std::ranges::count_if(factors, isMatrix, &ExprRef::get) > 0 &&
                               std::ranges::count_if(factors, &ExprObject::isList, &ExprRef::get) > 1;
     ExprRef value = areNumbers || isOfMatrices ? nullptr : calculateOthers(product.get());
     return value ? value : product;
@@ -451,9 +456,8 @@ ExprRef isFree(ExprObject const* call, EvaluationData&)
 // Of a matrix, too, this is a power of E.
 ExprRef raiseE(ExprObject const* call, EvaluationData& data)
 {
-    return keepsExact() && call->length() == 1 && isTable(call->part(1))
-               ? nullptr
-               : entryByEntry<applyFunction<std::exp>>(call, data);
+    return call->length() == 1 && isMatrix(call->part(1)) ? nullptr
+                                                          : entryByEntry<applyFunction<std::exp>>(call, data);
 }
 
 // |x|, and the determinant of a matrix.
@@ -462,8 +466,7 @@ ExprRef evaluateBars(ExprObject const* call, EvaluationData&)
     if (call->length() != 1)
         return nullptr;
     ExprObject const* const value = call->part(1);
-    const bool isMatrix = value->isList() && value->length() > 0 && value->part(1)->isList();
-    return Evaluate(MakeFunctionExpr(isMatrix ? "Det" : "Abs", ExprRef(value)).get());
+    return Evaluate(MakeFunctionExpr(isTable(value) ? "Det" : "Abs", ExprRef(value)).get());
 }
 
 constexpr FunctionRow rows[] = {

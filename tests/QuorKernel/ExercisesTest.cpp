@@ -345,6 +345,19 @@ TEST(Results, HaveNoSquaresInRootsOfNumbers)
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }
 
+TEST(Results, HaveDecimalsOfConstants)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    Student student;
+    for (auto const& [input, result] :
+         {std::pair("N(E)", "2.718281828459045"), std::pair("N(x + Pi)", "3.14159")}) {
+        const Answer answer = student.answerTo(input);
+        const std::string shown = answer.boxes ? answer.boxes->debugPrint() : answer.messages;
+        EXPECT_NE(shown.find(result), shown.npos) << input << '\n' << shown;
+    }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
 TEST(Results, HaveDecimalsAlsoInExponents)
 {
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);

@@ -199,6 +199,12 @@ TEST_F(MaximaSession, AsksWhatItHasToKnow)
     kernel.send("TextPacket[\"\"]");
     const std::string nothing = kernel.receiveUntil("InputNamePacket");
     EXPECT_NE(nothing.find("$Aborted"), nothing.npos) << nothing;
+
+    kernel.enter("describe(ratsimp)");
+    kernel.receiveUntil("InputStringPacket");
+    kernel.send("TextPacket[\"none\"]");
+    kernel.receiveUntil("InputNamePacket");
+    expectAnswer("1 + 1", "BoxData[\"2\"");
 }
 
 TEST_F(MaximaSession, FindsAndWritesFilesBesideTheNotebook)
