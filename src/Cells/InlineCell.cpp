@@ -351,6 +351,25 @@ static Cell* textWithCaretAt(NotebookSelection const& selection, Point point)
     return nullptr;
 }
 
+bool LeavesInlineCell(Notebook const& notebook, Point point)
+{
+    constexpr FixCoord reach = 6 * FixCoordsPerPoint; // above and below
+    Cell const* const cell = notebook.selection.anchorCell;
+    const bool isInside =
+        notebook.selection.type == NotebookSelection::Content && cell && cell->isInline() && cell->parentCell;
+    if (!isInside || IsTextOfElement(*cell))
+        return false;
+    Rect area = RectInOutermostCell(*cell, {0, 0, cell->measures.width, cell->measures.height});
+    if (area.contains(point)) {
+        // Words stand beside a formula that begins in one line of a text and ends in another.
+        const CellScope around(*cell->parentCell);
+        return around.shown().styledText() &&
+               around.shown().inlineCellAt(PointFromOutermostCell(*cell->parentCell, point)) != cell;
+    }
+    InsetRect(area, 0, -reach);
+    return !area.contains(point);
+}
+
 std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, Cell& cell, Point point, int clickCount,
                                              bool isExtending)
 {
@@ -369,6 +388,10 @@ std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, Cell& cell, Poi
     };
     Cell* target = findTarget();
     if (isWithin && isExtending) {
+        while (LeavesInlineCell(notebook, point)) {
+            const ContentSelection::Range range = rangeInParent(*selection.anchorCell);
+            selectInParent(*selection.anchorCell, range.start, range.end);
+        }
         target = selection.anchorCell;
     } else if (!isSelected(*target)) {
         if (isWithin)

@@ -25,6 +25,10 @@ Cell& InnermostCellAt(Cell& cell, Point point);
 // The same for who only points: also among the labels at the frame, which take no caret.
 Cell& PointedCellAt(Cell& cell, Point point);
 
+// Whether a selection in an inline cell that is extended to a point of the outermost one goes on in the text
+// around, with the inline cell as a whole. Around a text in a graphic there is nothing to select.
+bool LeavesInlineCell(Notebook const& notebook, Point point);
+
 // The button went down at that point of a cell's content: the selection goes there, into the innermost cell.
 // What is dragged later is counted in the same cell.
 std::unique_ptr<ContentPress> PressInContent(Notebook& notebook, Cell& cell, Point point, int clickCount,

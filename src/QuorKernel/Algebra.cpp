@@ -600,6 +600,19 @@ ExprRef withExactNumbers(ExprObject const* text)
 
 }
 
+// The conditions of cases may be known now, as in r'(2) + 1.
+static ExprRef withChosenCases(ExprObject const* exact, bool& isChosen)
+{
+    if (exact->hasHead("Piecewise")) {
+        const ExprRef value = Evaluate(exact);
+        isChosen = isChosen || !value->hasHead("Piecewise");
+        return value;
+    }
+    return exact->kind() == ExprKind::Function
+               ? ExprMapParts(exact, [&](ExprObject const* part) { return withChosenCases(part, isChosen); })
+               : ExprRef(exact);
+}
+
 ExprRef WithExactValues(ExprObject const* value)
 {
     Kernel& kernel = Kernel::running();
@@ -609,10 +622,14 @@ ExprRef WithExactValues(ExprObject const* value)
         if (!hasCalculation(value))
             return value;
         ExprRef exact = kernel.algebra.valueOf(value);
+        bool isChosen = false;
+        if (exact)
+            exact = withChosenCases(exact.get(), isChosen);
+        if (isChosen && hasCalculation(exact.get()))
+            exact = kernel.algebra.valueOf(exact.get());
         if (!exact)
             throw NoValueSignal();
-        const bool mayBeKnownNow =
-            exact->hasHead("Piecewise") || value->hasHead("Equal") || value->hasHead("Unequal");
+        const bool mayBeKnownNow = value->hasHead("Equal") || value->hasHead("Unequal");
         return mayBeKnownNow ? Evaluate(exact.get()) : exact;
     }
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());

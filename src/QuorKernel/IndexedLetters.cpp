@@ -27,7 +27,7 @@ void addCounters(ExprObject const* expression, std::vector<ExprRef>& counters)
 
 bool isIndexed(ExprObject const* expression, std::vector<ExprRef> const& counters)
 {
-    if (!expression->hasHead("Subscript") || expression->length() < 2 || !expression->part(1)->isSymbol())
+    if (!IsNameWithIndex(expression))
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(expression);
     return std::all_of(parts.begin() + 1, parts.end(), [&](ExprRef const& index) {
@@ -75,6 +75,11 @@ ExprRef IndexedLetters::toNames(ExprObject const* expression) const
     return ExprReplaceAll(expression, from, to);
 }
 
+bool IsNameWithIndex(ExprObject const* expression)
+{
+    return expression->hasHead("Subscript") && expression->length() > 1 && expression->part(1)->isSymbol();
+}
+
 bool IsLabel(ExprObject const* index)
 {
     const std::string_view name = index->isSymbol() ? index->text() : "i";
@@ -88,7 +93,7 @@ bool IsOwnLabel(ExprObject const* index)
 
 ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs)
 {
-    if (!call->hasHead("Subscript") || call->length() < 2 || !call->part(1)->isSymbol())
+    if (!IsNameWithIndex(call))
         return nullptr;
     std::string name = std::string("Subscript`") + call->part(1)->text();
     for (int i = 2; i <= call->length(); ++i) {
@@ -106,6 +111,5 @@ ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* co
         return ExprReplaceAll(expression, from, to);
     const ExprRef changed = ExprMapParts(
         expression.get(), [&](ExprObject const* part) { return ReplaceLetters(part, from, to); });
-    const bool isIndexedName = expression->hasHead("Subscript") && expression->part(1)->isSymbol();
-    return isIndexedName ? ExprReplacePart(changed, 1, expression->part(1)) : changed;
+    return IsNameWithIndex(expression.get()) ? ExprReplacePart(changed, 1, expression->part(1)) : changed;
 }

@@ -21,6 +21,9 @@ private:
     std::vector<ExprRef> names, symbols;
 };
 
+// Whether it is a name such as x₀, which has nothing to do with what x and x(t) are.
+bool IsNameWithIndex(ExprObject const* expression);
+
 // Whether it is a label, as in σ_x, whatever value x has. By i, j and k entries are numbered.
 bool IsLabel(ExprObject const* index);
 // So they are by the variable of a loop.

@@ -683,36 +683,29 @@ constexpr Sign operatorSigns[] = {
     {u"\u2019", u"'"},  {u"\u2032", u"'"},  {u"\u2033", u"''"}, {u"\u2192", u"->"}, {u"\u00B9", u"^1"},
     {u"\u00B2", u"^2"}, {u"\u00B3", u"^3"}, // keys of many keyboards
     {u"\uF3A3", u"\n"}};                    // the break between typed lines
-constexpr Sign fractionSigns[] = {{u"¼", u".25"},
-                                  {u"½", u".5"},
-                                  {u"¾", u".75"},
-                                  {u"⅓", u".3333333333333333"},
-                                  {u"⅔", u".6666666666666666"},
-                                  {u"⅕", u".2"},
-                                  {u"⅖", u".4"},
-                                  {u"⅗", u".6"},
-                                  {u"⅘", u".8"},
-                                  {u"⅙", u".16666666666666666"},
-                                  {u"⅚", u".8333333333333334"},
-                                  {u"⅛", u".125"},
-                                  {u"⅜", u".375"},
-                                  {u"⅝", u".625"},
-                                  {u"⅞", u".875"}};
-
-void replaceSigns(std::span<Sign const> signs, std::u16string& text)
+struct Fraction
 {
-    for (Sign const& each : signs)
-        for (std::size_t at = text.find(each.sign); at != text.npos; at = text.find(each.sign))
-            text.replace(at, each.sign.size(), each.code);
+    std::string_view sign, value;
+};
+constexpr Fraction fractions[] = {{"¼", "1/4"}, {"½", "1/2"}, {"¾", "3/4"}, {"⅓", "1/3"}, {"⅔", "2/3"},
+                                  {"⅕", "1/5"}, {"⅖", "2/5"}, {"⅗", "3/5"}, {"⅘", "4/5"}, {"⅙", "1/6"},
+                                  {"⅚", "5/6"}, {"⅛", "1/8"}, {"⅜", "3/8"}, {"⅝", "5/8"}, {"⅞", "7/8"}};
+
+// With whose sign the token begins; null without one.
+Fraction const* fractionIn(std::string_view token)
+{
+    const auto found = std::ranges::find_if(
+        fractions, [token](std::string_view sign) { return token.starts_with(sign); }, &Fraction::sign);
+    return found == std::end(fractions) ? nullptr : &*found;
 }
 
 std::string textOfToken(ExprObject const* token)
 {
     std::u16string text = LinkTextToUnicode(token->text());
-    if (!text.starts_with(u'"')) {
-        replaceSigns(operatorSigns, text);
-        replaceSigns(fractionSigns, text);
-    }
+    if (!text.starts_with(u'"'))
+        for (Sign const& each : operatorSigns)
+            for (std::size_t at = text.find(each.sign); at != text.npos; at = text.find(each.sign))
+                text.replace(at, each.sign.size(), each.code);
     return ToUTF8(text);
 }
 
@@ -759,7 +752,9 @@ public:
         if (box->isString()) {
             const std::string token = textOfToken(box);
             const int characters = int(LinkTextToUnicode(box->text()).size());
-            if (token != "\u00B0" || !addDegrees(characters))
+            if (Fraction const* const fraction = fractionIn(token))
+                addFraction(*fraction, token.substr(fraction->sign.size()), characters);
+            else if (token != "\u00B0" || !changeNumberBefore(" \u00B0", characters))
                 addToken(token, characters);
         } else if (IsDifferential(box)) {
             addToken("\u2146", 1);
@@ -873,8 +868,21 @@ private:
         return token.start + std::min(place - token.place, token.length);
     }
 
-    // Of 90°/30° both are angles: ° takes the number before it, whatever stands there.
-    bool addDegrees(int characters)
+    // 3½ is a number, and exact. Names behind the sign may be stored with it.
+    void addFraction(Fraction const& fraction, std::string const& name, int characters)
+    {
+        const std::string value(fraction.value);
+        const bool isMixed = isWholeNumber(std::string_view(text).substr(text.rfind(' ') + 1));
+        if (!isMixed || !changeNumberBefore('+' + value, 1)) {
+            addToken(std::string(OperandPrefix) + std::to_string(operands.size()), 1);
+            operands.push_back(parse(value, {}).front());
+        }
+        if (!name.empty())
+            addToken(name, characters - 1);
+    }
+
+    // By what stands behind it. Of 90°/30° both are angles, whatever stands there. False without a number.
+    bool changeNumberBefore(std::string const& rest, int characters)
     {
         const std::string number = text.substr(text.rfind(' ') + 1);
         const std::string_view before = std::string_view(text).substr(0, text.size() - number.size());
@@ -887,7 +895,7 @@ private:
         textLength = last.place - int(!before.empty());
         length = last.start;
         addToken(std::string(OperandPrefix) + std::to_string(operands.size()), last.length + characters);
-        operands.push_back(parse(number + " \u00B0", {}).front());
+        operands.push_back(parse(number + rest, {}).front());
         return true;
     }
 
@@ -899,8 +907,7 @@ private:
             isWholeNumber(token))
             return true;
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
-        return (token.size() > 1 && token[0] == '.' && isWholeNumber(token.substr(1, 1)) &&
-                isWholeNumber(before)) ||
+        return (fractionIn(token) && isWholeNumber(before)) ||
                (beginsExponent(token) && !before.empty() && numberBefore(before, before.size()) == before);
     }
 
@@ -918,7 +925,7 @@ private:
             fault.position = positionInBoxes(textLength - characterCount(before) + fault.position);
             throw;
         }
-        if (isRest && token[0] == '.')
+        if (isRest && fractionIn(token))
             throw SyntaxFault{length,
                               Told("Put all of the number into the fraction or power, not only its end.")};
     }

@@ -480,8 +480,8 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
     if (formula->isSymbol() && std::strlen(formula->text()) > 1 &&
         Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
         return Remark{"unknown", TextOnUnknownFunction(formula->text())};
-    for (int i = firstBelowNames(formula); formula->kind() == ExprKind::Function && i <= formula->length();
-         ++i)
+    const int first = IsNameWithIndex(formula) ? 2 : firstBelowNames(formula);
+    for (int i = first; formula->kind() == ExprKind::Function && i <= formula->length(); ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
     return isCalculation(formula) ? remarkOnOperands(formula) : std::nullopt;
@@ -605,8 +605,11 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark =
             input->head()->hasHead("Subscript") ? remarkOnArguments(input) : std::nullopt)
         return remark;
+    const bool hasIndex = IsNameWithIndex(input);
+    if (std::optional<Remark> remark = hasIndex ? remarkOnPair(input->part(1), letters) : std::nullopt)
+        return remark;
     std::ranges::copy(lettersOfInput(input), std::back_inserter(letters));
-    for (int i = 1; i <= input->length(); ++i)
+    for (int i = hasIndex ? 2 : 1; i <= input->length(); ++i)
         if (std::optional<Remark> remark = remarkOnInput(input->part(i), letters))
             return remark;
     return std::nullopt;

@@ -165,7 +165,9 @@ bool LineBreaker::takeObject(int& at, TextRun const& run, FixCoord limit)
 {
     const TextObjectMetrics object = MeasureObject({text, run});
     const FixCoord beyond = places.back() + object.width - limit;
-    if (!isEmptyUpTo(at) && (object.hasLines() || (beyond > 0 && beyond > shrinkBefore(at))))
+    const bool fits = !object.hasLines() && (beyond <= 0 || beyond <= shrinkBefore(at));
+    // A line that it begins takes all of it, unless two lines can share it.
+    if (!fits && (!isEmptyUpTo(at) || (object.hasLines() && endInObject(at, at))))
         return false;
     put(object.width);
     ++at;

@@ -21,8 +21,9 @@ constexpr std::string_view formulas[] = {
     R"--(RowBox[{SuperscriptBox["a", "2"], "+", SuperscriptBox["b", "2"], "=", SuperscriptBox["c", "2"]}])--",
     R"--(RowBox[{RowBox[{"|", RowBox[{"a", "+", "b"}], "|"}], "≤", RowBox[{RowBox[{"|", "a", "|"}], "+", RowBox[{"|", "b", "|"}]}]}])--",
     R"--(RowBox[{FractionBox[RowBox[{"x", "+", "y"}], "2"], "<", RowBox[{"-", "1"}], "<", "0"}])--",
-    R"--(StyleBox[RowBox[{"p", "∈", "A"}], FontColor->Red])--",
-    R"--("n")--"};
+    R"--(StyleBox[RowBox[{"p", "∈", "A"}], FontColor->Red])--", R"--("n")--",
+    // Wider than some of the pages.
+    R"--(RowBox[{RowBox[{"f", "(", "x", ")"}], "=", RowBox[{SuperscriptBox["x", "3"], "-", RowBox[{"6", SuperscriptBox["x", "2"]}], "+", RowBox[{"11", "x"}], "-", "6"}], "=", "0"}])--"};
 
 std::string textOf(Cell& cell)
 {

@@ -251,8 +251,9 @@ bool isRight(Answer const& answer, std::vector<std::string> const& exercise, Stu
                isSameEverywhere(value->isList() ? value->part(1) : value, wanted.get());
     if (check == "found")
         return answer.messages.find("found") != std::string::npos && areSolutions(value, wanted.get());
+    const bool isRemarked = answer.messages.find("General::") != std::string::npos; // as what is mistyped
     if (check == "is")
-        return isSameEverywhere(value, wanted.get());
+        return !isRemarked && isSameEverywhere(value, wanted.get());
     if (check == "solutions")
         return areSolutions(value, wanted.get());
     if (check == "where")

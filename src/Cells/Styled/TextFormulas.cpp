@@ -250,6 +250,55 @@ BoxSlot boxesOfWords(std::u16string_view words, CellStyle* style)
     return CreateBoxFromText(spelled + u"\\)", style, true);
 }
 
+// An operator with scripts of its own, as in ∇^2 and ∫_0^1. Linear syntax raises operands alone.
+struct OperatorWithScripts
+{
+    explicit OperatorWithScripts(std::u16string_view words)
+    {
+        LexicalClass const* const info = words.front() > u'\x7F' ? LexicalClassFor(words.front()) : nullptr;
+        if (!info || !info->expectsOperandAfter() || info->opens())
+            return;
+        length = 1;
+        for (std::u16string_view* script : {&first, &second}) {
+            const std::u16string_view rest = words.substr(length);
+            const bool isSign = rest.size() > 1 && ScriptSigns.find(rest[0]) != ScriptSigns.npos;
+            const std::size_t end = isSign ? 1 + lengthOfScript(rest.substr(1)) : 1;
+            if (end == 1 || (!first.empty() && first[0] == rest[0]))
+                break;
+            *script = rest.substr(0, end);
+            length += end;
+        }
+    }
+    BoxSlot boxes(std::u16string_view words, CellStyle* style) const
+    {
+        const bool isRaisedFirst = first[0] == u'^';
+        std::vector<BoxSlot> parts;
+        parts.push_back(MakeScannedToken(words.substr(0, 1), LexicalClassFor(words.front())));
+        for (std::u16string_view const script :
+             {isRaisedFirst ? second : first, isRaisedFirst ? first : second})
+            if (!script.empty())
+                parts.push_back(CreateBoxFromText(script.substr(1), style, true));
+        return CreateBox(!second.empty() ? BoxTypeNumber::SubsuperscriptBox
+                         : isRaisedFirst ? BoxTypeNumber::SuperscriptBox
+                                         : BoxTypeNumber::SubscriptBox,
+                         parts);
+    }
+
+    std::u16string_view first, second; // with their signs
+    std::size_t length = 0;
+
+private:
+    // A name or number, perhaps behind a minus, or what is in brackets.
+    static std::size_t lengthOfScript(std::u16string_view rest)
+    {
+        if (rest[0] == u'(')
+            return rest.find(u')') + 1;
+        const std::size_t start = rest[0] == u'-' && rest.size() > 1 ? 1 : 0;
+        const LexedToken token = LexToken(LineStartLexicalClass, rest.substr(start), nullptr);
+        return token.info->type() == OperandToken ? start + std::size_t(token.length) : 0;
+    }
+};
+
 // Of a part of a text with formulas in it; null where something else stands among them.
 BoxSlot boxesOf(Cell& cell, StyledText const& text, int start, int end)
 {
@@ -262,9 +311,20 @@ BoxSlot boxesOf(Cell& cell, StyledText const& text, int start, int end)
             continue;
         }
         const std::u16string_view rest = text.text(i, end);
-        const std::u16string_view characters = rest.substr(0, rest.find(ObjectCharacter));
+        std::u16string_view characters = rest.substr(0, rest.find(ObjectCharacter));
         if (characters.empty())
             return nullptr;
+        if (!isCode) {
+            if (const OperatorWithScripts found(characters); !found.first.empty()) {
+                parts.push_back(found.boxes(characters, cell.style()));
+                i += int(found.length);
+                continue;
+            }
+            std::size_t end = 1;
+            while (end < characters.size() && OperatorWithScripts(characters.substr(end)).first.empty())
+                ++end;
+            characters = characters.substr(0, end);
+        }
         std::u16string words(characters);
         if (!isCode && words.starts_with(u' ')) {
             parts.push_back(MakeSpaceToken()); // reading a single letter drops it, and n k would be one name

@@ -163,12 +163,12 @@ private:
     bool wasDivided = false; // between two of them
 };
 
-// What has lines of its own, a frame or another size than its formula is one piece.
+// What has a frame or another size than its formula is one piece.
 std::vector<ObjectBreak> CellInText::breaks() const
 {
-    const bool isBareLine = allLines().size() == 1 && content->extent().width == formula()->width;
-    return isBareLine || isDivided() ? FindSentenceBreaks(*content->cell().content->boxTree())
-                                     : std::vector<ObjectBreak>();
+    const bool isBare = !allLines().empty() && content->extent().width == formula()->width;
+    return isBare || isDivided() ? FindSentenceBreaks(*content->cell().content->boxTree())
+                                 : std::vector<ObjectBreak>();
 }
 
 void CellInText::divide(std::optional<ObjectDivision> const& division)

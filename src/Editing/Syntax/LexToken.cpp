@@ -63,6 +63,12 @@ bool isSymbolCharacter(Unicode c)
     return startsSymbol(c) || IsASCIIDigit(c);
 }
 
+// ½ and the like, which keyboards have. They begin no names: in ½x² the x alone is squared.
+constexpr bool isFraction(Unicode c)
+{
+    return (c >= 0x00BC && c <= 0x00BE) || (c >= 0x2150 && c <= 0x215E);
+}
+
 // Two characters of white space have a class of their own, by which rows know them.
 constexpr bool isMark(Unicode c)
 {
@@ -205,7 +211,7 @@ LexicalClass const* TokenScanner::scanFrom(Unicode c)
         if (c == ContinuationCharacter)
             return isLineEnd(peek()) ? (++at, LineContinuationLexicalClass) : scanSymbol();
         if (!info)
-            return scanSymbol();
+            return isFraction(c) ? SymbolLexicalClass : scanSymbol();
         if (info->type() == WhitespaceToken && !isMark(c))
             return scanBlanks(c);
         return LexicalFormBehind(previous, info);

@@ -149,25 +149,14 @@ private:
         selected = press && SelectsContent(*press) ? notebook.selection.content.get() : nullptr;
     }
 
-    // A mouse that leaves an inline cell goes on selecting around it, with the cell as a whole. Around a text
-    // in a graphic there is nothing to select.
     void takeInTextAround(CellsView& view, Point point)
     {
-        constexpr FixCoord reach = 6 * FixCoordsPerPoint; // above and below
-        Cell* const cell = notebook.selection.anchorCell;
-        const bool isInside = notebook.selection.type == NotebookSelection::Content && cell &&
-                              cell->isInline() && cell->parentCell;
-        if (!isInside || IsTextOfElement(*cell) || !press || !SelectsContent(*press))
+        if (!press || !SelectsContent(*press) || !notebook.selection.anchorCell)
             return;
-        Cell &around = *cell->parentCell, &outermost = OutermostCell(*cell);
+        Cell& outermost = OutermostCell(*notebook.selection.anchorCell);
         const Point place = view.inCell(outermost, point);
-        Rect area = RectInOutermostCell(*cell, {0, 0, cell->measures.width, cell->measures.height});
-        InsetRect(area, 0, -reach);
-        if (area.contains(place))
-            return;
-        const ContentSelection::Range range = CellScope(around).shown().rangeOfInlineCell(*cell);
-        SelectContent(notebook, around, range.start, range.end);
-        take(PressInContent(notebook, outermost, place, 1, true));
+        if (LeavesInlineCell(notebook, place))
+            take(PressInContent(notebook, outermost, place, 1, true));
     }
 
     template <class Action>
