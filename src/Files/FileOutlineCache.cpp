@@ -81,8 +81,8 @@ std::optional<FileOutlineCache> ReadFileOutlineCache(std::string_view text)
     for (std::string_view const header : Headers)
         if (start == beginning.npos)
             start = beginning.find(header);
-    // Words in a cell can look like one.
-    if (start == beginning.npos || (FindNotebook(text) < start && FindNotebookEnd(text) > start))
+    // Words in a cell, or behind the notebook, can look like one.
+    if (start == beginning.npos || FindNotebook(text) < start)
         return std::nullopt;
     const std::string_view header = text.substr(start, SearchedLength);
     FileOutlineCache cache;

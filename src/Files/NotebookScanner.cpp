@@ -484,12 +484,6 @@ struct OptionsAlone final : ScannedNotebook
 
 }
 
-std::size_t FindNotebookEnd(std::string_view text, std::size_t start)
-{
-    OptionsAlone options;
-    return ScanNotebook(text, options, start);
-}
-
 ScannedRange FindNotebookOptions(std::string_view text)
 {
     OptionsAlone options;

@@ -42,7 +42,6 @@ inline bool IsNotebookText(std::string_view text, std::size_t start = 0)
 }
 // Where the notebook ends that begins there; 0 when none does.
 std::size_t ScanNotebook(std::string_view text, ScannedNotebook& notebook, std::size_t start = 0);
-std::size_t FindNotebookEnd(std::string_view text, std::size_t start = 0);
 // What stands between its cells and its closing bracket, or the end of a text that has lost them.
 ScannedRange FindNotebookOptions(std::string_view text);
 

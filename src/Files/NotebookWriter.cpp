@@ -7,7 +7,6 @@
 #include "Files/FileOutlineCache.h"
 #include "Files/MergeConflicts.h"
 #include "Files/NamedFiles.h"
-#include "Files/NotebookScanner.h"
 #include "Files/Opening/ReferencedFiles.h"
 #include "Files/TrustedPlaces.h"
 #include "Files/WriteCell.h"
@@ -50,33 +49,25 @@ bool setsOutlineOptions(CellStyle const* style)
                                [&](CommandOrOption option) { return CellStyleSetsOption(style, option); });
 }
 
-// A comment that is left open would go on to the end of what comes there one day.
-std::string withClosedComments(std::string_view text)
+// One that is left open would go on to the end of what comes there one day.
+std::string commentsIn(std::string_view text)
 {
+    std::string comments;
+    bool isBehindWords = false;
     int depth = 0;
-    for (std::size_t at = 0; at + 1 < text.size(); ++at) {
+    for (std::size_t at = 0; at < text.size(); ++at) {
         const std::string_view pair = text.substr(at, 2);
         const bool opens = pair == "(*", closes = pair == "*)" && depth > 0;
+        const bool isBlank = std::uint8_t(text[at]) <= ' ';
+        isBehindWords = depth == 0 && !opens && (isBehindWords || !isBlank);
+        if (!isBehindWords)
+            comments += opens || closes ? pair : text.substr(at, 1);
         depth += opens - closes;
         at += opens || closes;
     }
-    std::string closed(text);
     for (; depth > 0; --depth)
-        closed += "*)";
-    return closed;
-}
-
-// Whether readers find the notebook between these two, and take nothing around it for a part of it.
-bool isFoundBetween(std::string_view before, std::string_view behind, bool hasComments)
-{
-    constexpr std::string_view notebook = "Notebook[{}, FrontEndVersion->None]";
-    std::string text(before);
-    text += hasComments ? "(*CacheID: 234*)\n" : "";
-    const std::size_t start = text.size(), end = start + notebook.size();
-    text.append(notebook).append(hasComments ? "\n(**)\n" : "\n").append(behind);
-    const std::optional<FileOutlineCache> cache = ReadFileOutlineCache(text);
-    const std::size_t readFrom = cache ? cache->start : 0;
-    return FindNotebook(text, readFrom) == start && FindNotebookEnd(text, readFrom) == end;
+        comments += "*)";
+    return comments;
 }
 
 // In a comment, which no name may end.
@@ -138,9 +129,9 @@ ReferringText NotebookWriter::writeReferring()
         text.reserve(old.text->text().size());
     if (old.dataEnd > 0) {
         // What people have written before and behind the notebook in its file stays there.
-        writeAround(old.text->text().substr(0, old.dataStart));
+        text.write(commentsIn(old.text->text().substr(0, old.dataStart)));
         writeData();
-        writeAround(withClosedComments(old.text->text().substr(old.dataEnd)));
+        text.write(commentsIn(old.text->text().substr(old.dataEnd)));
         if (!text.endsLine())
             text.write("\n");
     } else {
@@ -168,21 +159,12 @@ void NotebookWriter::writeParts()
         writeData();
 }
 
-// Left out where the notebook would not be found again, or another one in its place.
-void NotebookWriter::writeAround(std::string_view words)
-{
-    const bool isBefore = notebookEnd == 0;
-    if (isFoundBetween(isBefore ? text.beginning() + std::string(words) : "", isBefore ? "" : words,
-                       options.writesFileOutlineCache))
-        text.write(words);
-}
-
 void NotebookWriter::writePart(std::string_view name)
 {
     const auto writeOption = [&](StyleOption option) {
         char const* const value = GetCellStyleString(notebook.style(), option);
         if (value && *value)
-            writeAround(std::string(value) + "\n");
+            text.write(commentsIn(value) + "\n");
     };
     if (name == "FileLeader") {
         writeOption(StyleOption::FileLeader);

@@ -42,7 +42,6 @@ public:
 private:
     void writeParts();
     void writePart(std::string_view name);
-    void writeAround(std::string_view words);
     void writeData();
     void writeComments(FileOutlineCachePositions& positions);
     void writeCells();

@@ -343,10 +343,14 @@ bool CopyNotebookFile(std::string const& path, std::string const& target)
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
     if (!ReadNotebookFile(*notebook, path))
         return false;
+    if (!IsFromElsewhere(*notebook))
+        return CopyFile(path, target);
+    // What was examined is all that goes there, whatever else stands in the file.
     ReadableCodeList code;
     code.add(*notebook);
-    return IsFromElsewhere(*notebook) && !code.text().empty() ? SaveNotebookCopy(*notebook, target)
-                                                              : CopyFile(path, target);
+    if (code.text().empty())
+        notebook->origin = ContentOrigin::ofUser();
+    return SaveNotebookCopy(*notebook, target);
 }
 
 bool SaveForOthers(std::string const& path, std::string text)

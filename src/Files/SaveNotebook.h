@@ -21,7 +21,7 @@ bool AgreesToPresentResults(Notebook& notebook);
 bool SaveNotebookUnlessOthersWrote(LiveRef<Notebook> notebook);
 // Leaves the notebook with its own file, and as modified as it was.
 [[nodiscard]] bool SaveNotebookCopy(LiveRef<Notebook> notebook, std::string const& path);
-// Copies the file as it stands, but code that others have written into it is marked as theirs.
+// What others have written is written anew, as it was read, and marked as theirs where it holds code.
 [[nodiscard]] bool CopyNotebookFile(std::string const& path, std::string const& target);
 // What other programs read of it; never over the file of an open notebook.
 [[nodiscard]] bool SaveForOthers(std::string const& path, std::string text);

@@ -35,24 +35,26 @@
 
 namespace {
 
-// Whoever chooses a sheet of others wants its looks, and none of its code in his notebooks.
-std::vector<StyleDefinition> definitionsIn(ExprObject const& notebook, std::string const& path,
-                                           bool isForeign)
+std::vector<ExprRef> definitionCells(Notebook& sheet)
 {
-    std::vector<StyleDefinition> definitions = ReadStyleDefinitions(&notebook, {SplitPath(path).directory});
+    std::vector<ExprRef> cells;
+    for (Cell& cell : sheet.cells)
+        if (cell.type == CellType::StyleData || !cell.isNative)
+            cells.push_back(ParseStringToExpr(WriteCellText(cell)));
+    return cells;
+}
+
+// Whoever chooses a sheet of others wants its looks, and none of its code in his notebooks.
+std::vector<StyleDefinition> definitionsIn(Notebook& sheet, std::string const& path)
+{
+    const std::vector<ExprRef> cells = definitionCells(sheet);
+    std::vector<StyleDefinition> definitions = ReadStyleDefinitions(
+        MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells))).get(), {SplitPath(path).directory});
+    const bool isForeign = IsFromElsewhere(sheet);
     for (StyleDefinition& definition : definitions)
         if (isForeign && definition.style)
             definition.style = StyleWithoutCode(definition.style);
     return definitions;
-}
-
-std::vector<StyleDefinition> definitionsIn(Notebook& notebook, std::string const& path, bool isForeign)
-{
-    std::vector<ExprRef> cells;
-    for (Cell& cell : notebook.cells)
-        if (cell.type == CellType::StyleData || !cell.isNative)
-            cells.push_back(ParseStringToExpr(WriteCellText(cell)));
-    return definitionsIn(*MakeFunctionExpr("Notebook", MakeListExpr(std::span(cells))), path, isForeign);
 }
 
 constexpr unsigned EveryWindow = NotebookWindows | PaletteWindows | OtherWindows | HiddenWindowsToo;
@@ -87,17 +89,21 @@ public:
         // One that refers to itself is being loaded.
         if (known != files.end() && ((*known)->isEdited || !isInReach || (*known)->stamp == stamp))
             return (*known)->isUnreadable ? nullptr : &(*known)->sheet;
-        const std::string text = ReadFileText(path).text;
-        const ExprRef notebook = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
         const bool isNew = known == files.end();
         File& file = isNew ? *files.emplace_back(std::make_unique<File>(path)) : **known;
         file.stamp = stamp;
-        const bool isForeign = !IsInTrustedPlace(path) || IsMarkedAsForeign(text);
-        if (notebook) // Its definitions load the sheets on which it stands.
-            file.sheet.setDefinitions(definitionsIn(*notebook, path, isForeign));
-        else if (isNew || file.isUnreadable)
-            return readDamaged(file, isForeign);
-        file.isUnreadable = false;
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        notebook->isCopy = true;
+        const ReadResult read = ReadNotebookFile(*notebook, path);
+        // What is whole in a damaged one counts, as in any notebook. One that was whole before stays as it
+        // was meanwhile.
+        const bool isWhole = read && read.remarks.empty() && !notebook->cells.isEmpty();
+        if (!isWhole && !isNew && !file.isUnreadable)
+            return &file.sheet;
+        file.isUnreadable = !TellOfReading(read) || notebook->cells.isEmpty();
+        if (file.isUnreadable)
+            return nullptr;
+        file.sheet.setDefinitions(definitionsIn(*notebook, path)); // which load the sheets on which it stands
         if (Notebook* const edited = isNew ? editedSheet(path) : nullptr)
             edit(file, *edited);
         return &file.sheet;
@@ -151,20 +157,7 @@ private:
     static void edit(File& file, Notebook& notebook)
     {
         file.isEdited = true;
-        file.sheet.setDefinitions(definitionsIn(notebook, notebook.filePath, IsFromElsewhere(notebook)));
-    }
-
-    // What is whole in it counts, as in any notebook. One that was whole before stays as it was meanwhile.
-    static StyleSheet* readDamaged(File& file, bool isForeign)
-    {
-        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        notebook->isCopy = true;
-        file.isUnreadable =
-            !TellOfReading(ReadNotebookFile(*notebook, file.sheet.name())) || notebook->cells.isEmpty();
-        if (file.isUnreadable)
-            return nullptr;
-        file.sheet.setDefinitions(definitionsIn(*notebook, file.sheet.name(), isForeign));
-        return &file.sheet;
+        file.sheet.setDefinitions(definitionsIn(notebook, notebook.filePath));
     }
 
     // Null for a file that nobody has taken styles from. Every key asks for the same one, and the disk may be
@@ -405,6 +398,11 @@ ExprRef DefinitionsBelow(Notebook const& sheet)
     return references.empty() ? nullptr : MakeFunctionExpr("Notebook", MakeListExpr(std::span(references)));
 }
 
+bool HoldsDefinitions(Notebook const& notebook)
+{
+    return firstDefinitionIn(notebook) != nullptr;
+}
+
 bool ShowsDefinitions(Notebook& notebook)
 {
     StyleSheet const* const sheet = notebook.styleSheet();
@@ -546,15 +544,13 @@ static ExprRef withOwnSheets(ExprObject const* expression, Notebook const& namin
     const std::string name = NamedStyleSheet(sheet);
     const std::string path = FindStyleSheetFile(MayReachOut(naming) ? name : SplitPath(name).name, folder);
     const LiveOwner<Notebook> file = LiveOwner<Notebook>::make();
-    if (path.empty() || IsPartOfProgram(path) || !ReadNotebookFile(*file, path) ||
+    if (path.empty() || IsPartOfProgram(path) || !ReadNotebookFile(*file, path) || file->cells.isEmpty() ||
         (IsFromElsewhere(*file) && HoldsCode(*file)))
         return ExprRef(expression);
-    const ExprRef notebook = ParseStringToExpr(ReadFileText(path).text, TextEncoding::Bytes, UnparsedAsNull);
-    if (!notebook || notebook->length() == 0)
-        return ExprRef(expression);
-    const ExprRef cells = held.insert(path).second
-                              ? withOwnSheets(notebook->part(1), *file, SplitPath(path).directory, held)
-                              : MakeListExpr();
+    const std::vector<ExprRef> own =
+        held.insert(path).second ? definitionCells(*file) : std::vector<ExprRef>();
+    const ExprRef cells =
+        withOwnSheets(MakeListExpr(std::span(own)).get(), *file, SplitPath(path).directory, held);
     return MakeFunctionExpr("Cell", MakeFunctionExpr("CellGroupData", cells));
 }
 

@@ -38,7 +38,9 @@ std::string FolderOfNotebook(Notebook const& notebook);
 std::string StyleSheetOfNotebook(Notebook const& notebook);
 // What a style sheet takes over from others, as definitions of a notebook; null for any other notebook.
 ExprRef DefinitionsBelow(Notebook const& sheet);
-// Whether the notebook is a style sheet whose cells look as what they take over says.
+// Whether the notebook is a style sheet.
+bool HoldsDefinitions(Notebook const& notebook);
+// Whether it is one whose cells look as what they take over says.
 bool ShowsDefinitions(Notebook& notebook);
 // The sheets on which the definitions in a style sheet stand, as it names them.
 std::vector<std::string> SheetsBelow(Notebook const& sheet);

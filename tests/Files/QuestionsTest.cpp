@@ -270,7 +270,8 @@ TEST_F(Questions, StyleSheetsComeWithThoseBelowThem)
     };
     sendBase("41");
     EXPECT_EQ(KeepStyleSheet(house, nullptr), "House.nb");
-    EXPECT_EQ(test::readFile(folder / "kept/House.nb"), test::readFile(house));
+    EXPECT_NE(test::readFile(folder / "kept/House.nb").find("StyleDefinitions -> \"Base.nb\""),
+              std::string::npos);
     EXPECT_TRUE(hasBase("41"));
     sendBase("42");
     for (const AlertButton answer : {AlertButton::Cancel, AlertButton::No, AlertButton::Yes}) {

@@ -5,6 +5,7 @@
 #include "Cells/Pictures/PictureContent.h"
 #include "Cells/TemporaryCells.h"
 #include "Editing/Undo.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/FileText.h"
 #include "Files/KilledProcess.h"
@@ -309,7 +310,7 @@ TEST_F(Saving, KeepsWhatStandsAroundAndWhatNobodyChanged)
     EXPECT_FALSE(notebook->isModified());
     const std::string once = test::readFile(other);
     EXPECT_TRUE(once.starts_with("(* mine *)\n"));
-    EXPECT_TRUE(once.ends_with("(* mine too *) and words\n"));
+    EXPECT_TRUE(once.ends_with("(* mine too *) \n")) << "other words would be a second expression";
     EXPECT_NE(once.find(hand.substr(0, hand.size() - 1)), once.npos);
     EXPECT_TRUE(SaveNotebookToPath(*notebook, other));
     EXPECT_EQ(test::readFile(other), once);
@@ -348,8 +349,11 @@ TEST_F(Saving, LetsNothingAroundANotebookTakeItsPlace)
                                               StyleOption::PrivateNotebookOptionsFileOutlineCache, hasCache));
         const std::string saved = folder / (std::to_string(++files) + ".nb");
         EXPECT_TRUE(SaveNotebookToPath(notebook, saved));
-        EXPECT_EQ(test::cellsText(*openFile(saved)), cells) << test::readFile(saved);
-        return test::readFile(saved);
+        const std::string text = test::readFile(saved);
+        EXPECT_EQ(test::cellsText(*openFile(saved)), cells) << text;
+        const ExprRef whole = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+        EXPECT_TRUE(whole && whole->isCallOf("Notebook")) << text;
+        return text;
     };
     for (std::string const& around : words)
         for (const bool hasCache : {true, false}) {

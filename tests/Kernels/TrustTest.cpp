@@ -50,6 +50,7 @@
 #include "Options/EvaluationContext.h"
 #include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleSheet.h"
 #include "Platform/Dialogs/ItemDialog.h"
 #include "Resources/FileFormats.h"
 #include "Resources/FileNameTokens.h"
@@ -922,16 +923,53 @@ TEST_F(TrustInDocuments, IsNeededForOtherFilesInPublishedCopies)
     const std::string home = std::getenv("HOME"), diary = home + "/diary.nb",
                       beside = downloads + "/sheet.nb";
     std::ofstream(diary)
-        << R"(Notebook[{Cell["a secret", "Text"], Cell[StyleData["Text"], FontSize -> 20]}])";
+        << R"(Notebook[{Cell["a text", "Text"], Cell[StyleData["Secret"], FontSize -> 20]}])";
     std::ofstream(beside) << "Notebook[{Cell[StyleData[StyleDefinitions -> \"" + diary + "\"]]}]";
     for (Notebook* const notebook : {own.get(), foreign.get()})
         for (std::string const& sheet : {diary, "../" + diary, std::string("sheet.nb")}) {
             notebook->setStyleDefinitions(MakeStringExpr(sheet).get());
             HoldStyleSheets(*notebook, downloads);
             const bool isHeld =
-                ExprToString(notebook->getStyleDefinitions()).find("secret") != std::string::npos;
+                ExprToString(notebook->getStyleDefinitions()).find("Secret") != std::string::npos;
             EXPECT_EQ(isHeld, notebook == own.get() && sheet == diary) << sheet;
         }
+}
+
+// Wherever in its file it stands: what one reader passes over another one may find.
+TEST_F(TrustInDocuments, IsNotGivenToCodeOfAStyleSheetThatIsKeptOrPublished)
+{
+    const std::string home = std::getenv("HOME"), path = downloads + "/sent.nb", kept = home + "/kept.nb";
+    const std::string
+        cell = R"(Cell[StyleData["Notebook"], DockedCells -> {Cell[BoxData[DynamicBox[Run[1]]]]}])",
+        code = "{" + cell + "}", looks = R"(Notebook[{Cell[StyleData["Section"], FontSize -> 41]}])",
+        header = "\n(*CacheID: 234*)\n";
+    for (std::string const& text :
+         {"Notebook[" + code + "]", "Sheet[" + code + "," + header + looks + "]",
+          "Notebook[" + code + "]" + header + looks, looks + header + "Notebook[" + code + "]",
+          looks + "(**)Notebook[" + code + "]", "{" + code + "," + header + looks + "}",
+          "Notebook[{Cell[StyleData[\"Section\"], FontSize -> 41]} ~Join~ " + code + "]",
+          "Notebook[{Cell[RawData[" + ExprToString(MakeStringExpr(cell).get()) + "], \"Text\"]}]",
+          "(*NotebookFileLineBreakTest*)\nNotebookFileLineBreakTest (*)" + header + looks + "(*)\n*)" +
+              code}) {
+        SCOPED_TRACE(text);
+        std::ofstream(path) << text;
+        std::filesystem::remove(kept);
+        const LiveOwner<Notebook> user = test::makeNotebook(R"(Cell["a", "Section"])");
+        if (CopyNotebookFile(path, kept)) {
+            const std::string copy = ReadFileText(kept).text;
+            const ExprRef whole = ParseStringToExpr(copy);
+            EXPECT_TRUE(IsMarkedAsForeign(copy) || IsHarmless(*whole)) << copy;
+            StyleSheet const* const sheet = OpenStyleSheet(kept);
+            for (StyleDefinition const& definition : sheet->definitions())
+                EXPECT_TRUE(!definition.style || StyleWithoutCode(definition.style) == definition.style);
+        }
+        for (std::string const& named : {path, kept}) {
+            user->setStyleDefinitions(MakeStringExpr(named).get());
+            HoldStyleSheets(*user, home);
+            EXPECT_FALSE(HoldsCode(*user)) << ExprToString(user->getStyleDefinitions());
+        }
+    }
+    std::filesystem::remove(kept);
 }
 
 // Whatever their authors say of them.

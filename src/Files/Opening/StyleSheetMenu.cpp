@@ -1,13 +1,12 @@
 #include "Files/Opening/StyleSheetMenu.h"
 
 #include "Cells/CellCode.h"
-#include "Expressions/ParseExpr.h"
-#include "Files/FileText.h"
 #include "Files/Opening/Documents.h"
 #include "Files/Opening/NotebookFolders.h"
 #include "Files/ReadNotebook.h"
 #include "Files/SaveNotebook.h"
 #include "Files/TrustedPlaces.h"
+#include "Files/WriteCell.h"
 #include "Foundation/Errors/Messages.h"
 #include "Foundation/Everlasting.h"
 #include "Foundation/TextResourceNames.h"
@@ -16,7 +15,6 @@
 #include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
-#include "Options/Styles/SheetDefinitions.h"
 #include "Platform/DesktopWindow.h"
 #include "Platform/Dialogs/ChooserDialog.h"
 #include "Platform/Dialogs/DesktopAlert.h"
@@ -169,6 +167,15 @@ std::vector<std::string> withSheetsBeside(std::string const& path)
     return files;
 }
 
+// However their files are written.
+bool haveSameCells(std::string const& path, std::string const& other)
+{
+    const auto textOf = [](Cell& cell) { return WriteCellText(cell); };
+    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make(), otherSheet = LiveOwner<Notebook>::make();
+    return ReadNotebookFile(*sheet, path) && ReadNotebookFile(*otherSheet, other) &&
+           std::ranges::equal(sheet->cells, otherSheet->cells, {}, textOf, textOf);
+}
+
 // Beside the user's others. It keeps the name by which notebooks ask for it, unless another one is to stay;
 // so do sheets that ask for one below them. Empty when the user gives up, or after a message when it can't
 // stand there.
@@ -177,7 +184,7 @@ std::string install(std::string const& path, bool isBelow, DesktopWindow* window
     const std::string folder = FirstDirectoryOfOption(Path);
     std::string name = FileDisplayName(path);
     if (const std::string present = FindStyleSheetFile(name); !present.empty()) {
-        if ((isBelow && IsPartOfProgram(present)) || ReadFileText(present).text == ReadFileText(path).text)
+        if ((isBelow && IsPartOfProgram(present)) || haveSameCells(present, path))
             return name;
         const AlertButton answer =
             ask(TextResource::replaceStyleSheetText, name, {AlertButton::No, AlertButton::Yes}, window);
@@ -210,8 +217,8 @@ std::string offerToInstall(std::string const& path, DesktopWindow* window)
 
 bool definesStyles(std::string const& path)
 {
-    const ExprRef sheet = ParseStringToExpr(ReadFileText(path).text, TextEncoding::Bytes, UnparsedAsNull);
-    return sheet && !ReadStyleDefinitions(sheet.get(), {SplitPath(path).directory}).empty();
+    const LiveOwner<Notebook> sheet = LiveOwner<Notebook>::make();
+    return ReadNotebookFile(*sheet, path) && HoldsDefinitions(*sheet);
 }
 
 bool chooseFile(CommandCall& call)
@@ -279,9 +286,8 @@ void TellOfStyleSheetBeside(Notebook const& notebook)
     const std::string folder = FolderOfNotebook(notebook), name = StyleSheetOfNotebook(notebook);
     const std::string used = FindStyleSheetFile(name, folder),
                       beside = AppendPathComponent(folder, SplitPath(name).name);
-    if (!used.empty() && used != beside && FileExistsAndReadable(beside) &&
-        ReadFileText(used).text != ReadFileText(beside).text && definesStyles(beside) &&
-        told->insert(beside).second)
+    if (!used.empty() && used != beside && FileExistsAndReadable(beside) && !haveSameCells(used, beside) &&
+        definesStyles(beside) && told->insert(beside).second)
         ReportError(TextResource::otherStyleSheetBeside, SplitPath(name).name);
 }
 

@@ -7,6 +7,7 @@
 #include "Kernels/Packets/NotebookPackets.h"
 #include "Kernels/Packets/PacketCall.h"
 #include "Notebook/Clipboard/SystemClipboard.h"
+#include "Notebook/StyleDefinitions.h"
 #include "Options/PacketNumbers.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/MenuRefresh.h"
@@ -101,8 +102,7 @@ void checkNotebook(Notebook& notebook, InstalledKind kind)
     const bool isSelectable = notebook.isOn(StyleOption::WindowClickSelect);
     if (kind == InstalledKind::Palette && isSelectable)
         refuse(TextResource::paletteNeedsClickSelect);
-    const auto isStyle = [](Cell const& cell) { return cell.type == CellType::StyleData; };
-    if (kind == InstalledKind::StyleSheet && std::ranges::none_of(notebook.cells, isStyle))
+    if (kind == InstalledKind::StyleSheet && !HoldsDefinitions(notebook))
         refuse(TextResource::styleSheetHasNoStyles);
 }
 
