@@ -45,8 +45,6 @@ public:
     void refer(SharedText text);
     std::size_t length() const { return written.characters.size() + referred; }
     FilePosition position();
-    // What comes before anything that is referred to.
-    std::string const& beginning() const { return written.characters; }
     bool endsLine() const { return written.characters.ends_with('\n'); }
     // Both from a place on before which nothing is referred to. The new text has the same length.
     void overwrite(std::size_t start, std::string_view text);

@@ -128,7 +128,8 @@ ReferringText NotebookWriter::writeReferring()
     if (old.text)
         text.reserve(old.text->text().size());
     if (old.dataEnd > 0) {
-        // What people have written before and behind the notebook in its file stays there.
+        // Comments that people have written before and behind the notebook in its file stay there. Anything
+        // else would be code that nobody sees.
         text.write(commentsIn(old.text->text().substr(0, old.dataStart)));
         writeData();
         text.write(commentsIn(old.text->text().substr(old.dataEnd)));
