@@ -92,18 +92,8 @@ public:
         const bool isNew = known == files.end();
         File& file = isNew ? *files.emplace_back(std::make_unique<File>(path)) : **known;
         file.stamp = stamp;
-        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-        notebook->isCopy = true;
-        const ReadResult read = ReadNotebookFile(*notebook, path);
-        // What is whole in a damaged one counts, as in any notebook. One that was whole before stays as it
-        // was meanwhile.
-        const bool isWhole = read && read.remarks.empty() && !notebook->cells.isEmpty();
-        if (!isWhole && !isNew && !file.isUnreadable)
-            return &file.sheet;
-        file.isUnreadable = !TellOfReading(read) || notebook->cells.isEmpty();
-        if (file.isUnreadable)
-            return nullptr;
-        file.sheet.setDefinitions(definitionsIn(*notebook, path)); // which load the sheets on which it stands
+        if (!readOwn(file) && !readCells(file, isNew))
+            return file.isUnreadable ? nullptr : &file.sheet;
         if (Notebook* const edited = isNew ? editedSheet(path) : nullptr)
             edit(file, *edited);
         return &file.sheet;
@@ -158,6 +148,37 @@ private:
     {
         file.isEdited = true;
         file.sheet.setDefinitions(definitionsIn(notebook, notebook.filePath));
+    }
+
+    // Those of the program are needed at each start, and hold nothing but definitions.
+    static bool readOwn(File& file)
+    {
+        std::string const& path = file.sheet.name();
+        const ExprRef sheet = IsPartOfProgram(path) ? ParseStringToExpr(ReadFileText(path).text,
+                                                                        TextEncoding::Bytes, UnparsedAsNull)
+                                                    : nullptr;
+        if (!sheet)
+            return false;
+        file.sheet.setDefinitions(ReadStyleDefinitions(sheet.get(), {SplitPath(path).directory}));
+        file.isUnreadable = false;
+        return true;
+    }
+
+    // What is whole in a damaged one counts, as in any notebook. One that was whole before stays as it was
+    // meanwhile.
+    static bool readCells(File& file, bool isNew)
+    {
+        std::string const& path = file.sheet.name();
+        const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
+        notebook->isCopy = true;
+        const ReadResult read = ReadNotebookFile(*notebook, path);
+        const bool isWhole = read && read.remarks.empty() && !notebook->cells.isEmpty();
+        if (!isWhole && !isNew && !file.isUnreadable)
+            return false;
+        file.isUnreadable = !TellOfReading(read) || notebook->cells.isEmpty();
+        if (!file.isUnreadable) // Its definitions load the sheets on which it stands.
+            file.sheet.setDefinitions(definitionsIn(*notebook, path));
+        return !file.isUnreadable;
     }
 
     // Null for a file that nobody has taken styles from. Every key asks for the same one, and the disk may be
