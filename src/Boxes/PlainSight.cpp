@@ -169,13 +169,19 @@ private:
     }
     std::size_t readTable(ExprObject const& rows, bool isShown)
     {
-        std::vector<std::size_t> columns;
-        for (int row = 1; row <= rows.length(); ++row)
-            for (int i = 1; i <= rows.part(row)->length(); ++i) {
-                columns.resize(std::max(columns.size(), std::size_t(i)));
-                std::size_t& widest = columns[std::size_t(i) - 1];
-                widest = std::max(widest, read(*rows.part(row)->part(i), isShown));
-            }
+        std::vector<std::size_t> columns(1);
+        const auto readItem = [&](ExprObject const& item, int column) {
+            columns.resize(std::max(columns.size(), std::size_t(column)));
+            std::size_t& widest = columns[std::size_t(column) - 1];
+            widest = std::max(widest, read(item, isShown));
+        };
+        for (int row = 1; row <= rows.length(); ++row) {
+            ExprObject const& items = *rows.part(row);
+            if (!items.isList())
+                readItem(items, 1);
+            for (int i = 1; items.isList() && i <= items.length(); ++i)
+                readItem(*items.part(i), i);
+        }
         return std::accumulate(columns.begin(), columns.end(), std::size_t(0));
     }
     // Words of a text in a formula are no code, but for what they spell.
