@@ -269,6 +269,7 @@ void Kernel::serveUrgentPacket()
         return;
     isUrgentAborted = false; // what came before means nothing
     const Temporarily nested(isNested, true);
+    const Temporarily otherValue(hasNoValue, false);
     const Temporarily inDecimals(keepsExact, false);
     const Temporarily unlimited(limits, {});
     const DynamicObjects::Evaluation apart(dynamics, 0);
@@ -324,7 +325,7 @@ void Kernel::answerInput(ExprObject const* input)
     ExprRef value = debugger.unmarked(remarked([&] { return evaluate(input); }));
     if (reports == reportsBefore && !keepsExact)
         value = GatherNumbers(value.get());
-    outputs.push_back(value);
+    outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);
     const bool isUnderstood = keepsExact && reports == reportsBefore;
     if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(input).get());
         remark && reports == reportsBefore)
@@ -384,6 +385,7 @@ ExprRef Kernel::carryOut(std::function<ExprRef()> const& work)
     if (!isEvaluating) {
         isInterrupted = isAborted = isUrgentAborted = false; // what came in between means nothing
         said.clear();
+        hasNoValue = false;
     }
     const Temporarily running(isEvaluating, true);
     try {
@@ -393,6 +395,7 @@ ExprRef Kernel::carryOut(std::function<ExprRef()> const& work)
     } catch (ReturnSignal const& signal) {
         return signal.value;
     } catch (NoValueSignal) {
+        hasNoValue = true;
         return Symbol::Null;
     } catch (std::bad_alloc const&) {
         report("General", "nomem", Told("There is not enough memory for this evaluation."));

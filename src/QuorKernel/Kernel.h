@@ -143,8 +143,9 @@ private:
     bool isDialogOver = false;
     bool isQuestionOpen = false;
     bool isEvaluating = false;
-    bool isWaiting = false; // for a packet, inside an evaluation
-    bool isNested = false;  // an urgent evaluation runs inside another one
+    bool isWaiting = false;  // for a packet, inside an evaluation
+    bool isNested = false;   // an urgent evaluation runs inside another one
+    bool hasNoValue = false; // what was evaluated last, as a message has said
     bool isInterrupted = false, isAborted = false;
     bool isUrgentAborted = false; // what is evaluated for the preemptive link
     unsigned steps = 0;

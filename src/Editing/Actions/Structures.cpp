@@ -499,7 +499,9 @@ static bool entersRaisedNumber(Selection& selection)
         return false;
     Box const* const exponent = power.box->child(1);
     const std::u16string_view number = StripPassThroughBoxes(exponent)->characters();
-    if (number.empty() || !std::ranges::all_of(number, IsASCIIDigit))
+    const bool isNumber = !number.empty() &&
+                          std::ranges::all_of(number, [](Unicode c) { return c == u'-' || IsASCIIDigit(c); });
+    if (!isNumber)
         return false;
     HideForMotion(selection);
     selection.setCaret(power.left + power.box->characterOffsetToChild(1) + exponent->characterCount);

@@ -292,7 +292,7 @@ std::u16string PlainDigits(std::u16string_view raised)
 {
     std::u16string digits;
     for (const Unicode digit : raised)
-        digits += Unicode(u'0' + RaisedDigits.find(digit));
+        digits += u"0123456789-"[RaisedDigits.find(digit)];
     return digits;
 }
 
@@ -320,17 +320,14 @@ std::size_t startOfBase(std::u16string_view text)
     return brackets == 0 ? start : text.size();
 }
 
-constexpr Unicode RaisedMinus = 0x207B;
-
 // But not in strings.
 std::u16string withExponents(std::u16string_view text)
 {
     std::u16string converted;
     bool isInString = false;
     while (!text.empty()) {
-        const bool isNegative = text.starts_with(RaisedMinus);
-        const std::size_t end = std::min(text.find_first_not_of(RaisedDigits, isNegative), text.size());
-        const std::u16string_view raised = text.substr(isNegative, end - isNegative);
+        const std::size_t end = std::min(text.find_first_not_of(RaisedDigits), text.size());
+        const std::u16string_view raised = text.substr(0, end);
         const std::size_t base = raised.empty() || isInString ? converted.size() : startOfBase(converted);
         if (base == converted.size()) {
             isInString ^= text.front() == u'"' && !converted.ends_with(u'\\');
@@ -339,9 +336,7 @@ std::u16string withExponents(std::u16string_view text)
             continue;
         }
         converted.insert(base, u"\\!\\(");
-        converted += u"\\^";
-        converted += isNegative ? u"\\(-" + PlainDigits(raised) + u"\\)" : PlainDigits(raised);
-        converted += u"\\)";
+        converted += u"\\^\\(" + PlainDigits(raised) + u"\\)\\)";
         text.remove_prefix(end);
     }
     return converted;

@@ -49,9 +49,9 @@ BoxSlot CreateBoxFromWords(std::u16string_view text, CellStyle* style,
 // Terminals end each text with one.
 std::u16string_view WithoutLastLineEnds(std::u16string_view text);
 
-// Characters with which people type exponents. Formulas have boxes for that.
+// Characters with which people type exponents, and their minus. Formulas have boxes for that.
 inline constexpr std::u16string_view RaisedDigits =
-    u"\u2070\u00B9\u00B2\u00B3\u2074\u2075\u2076\u2077\u2078\u2079";
+    u"\u2070\u00B9\u00B2\u00B3\u2074\u2075\u2076\u2077\u2078\u2079\u207B";
 std::u16string PlainDigits(std::u16string_view raised);
 
 // By way of the kernel; null without one.
