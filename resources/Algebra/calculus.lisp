@@ -224,7 +224,7 @@
                (unless (or (freeof x e) (has-angle e x))
                  (let ((slope (slope-of e x)))
                    (loop for (from value to) in (and slope (changes-between slope x places))
-                         do (let ((peak (change-between slope x from value to))) (when peak (push peak peaks)))))))
+                         do (push (change-between slope x from value to) peaks)))))
              (look (e)
                (when (consp e)
                  (when (is-call e 'mexpt) (gather (if (freeof x (cadr e)) (caddr e) (cadr e))))

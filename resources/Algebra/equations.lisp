@@ -339,13 +339,25 @@
 (defun are-among (numbers solutions)
   (every (lambda (number) (some (lambda (solution) (stands-for (car solution) number)) solutions)) numbers))
 
-; Where a function of one variable is zero, as far as one can see at these places. Where its slope is zero it only
-; touches the axis, or two zeros stand beside each other.
+; Where a function of one variable is zero, as far as one can see at these places. Where it turns, begins or ends, it
+; may only touch the axis, or two zeros stand beside each other.
 (defun real-zeros (f x places)
-  (let* ((turns (sign-changes (slope-of f x) x places))
-         (touching (remove-if-not (lambda (at) (touches-zero f x at)) turns))
+  (let* ((turns (turns-of f x places))
+         (touching (append (remove-if-not (lambda (at) (touches-zero f x at)) turns)
+                           (remove-if-not (lambda (at) (is-zero-at f x at)) (ends-of f x places))))
          (crossing (sign-changes f x (merge 'list (copy-list places) (copy-list turns) '<))))
     (remove-duplicates (sort (append touching crossing) '<) :test (lambda (a b) (is-near a b 1d-9)))))
+; With a slope of zero, or in a corner, as |x| does.
+(defun turns-of (f x places)
+  (let ((slope (slope-of f x)))
+    (loop for (a fa b) in (changes-between slope x places) collect (sharpened (change-between slope x a fa b) slope x))))
+; As sqrt(x) has one at 0.
+(defun ends-of (f x places)
+  (loop for (a b) on places while b for has-a = (value-where f x a) for has-b = (value-where f x b)
+        unless (eq (null has-a) (null has-b))
+          collect (let ((inside (if has-a a b)) (outside (if has-a b a)))
+                    (dotimes (i 60 (tidy inside))
+                      (let ((middle (/ (+ inside outside) 2))) (if (value-where f x middle) (setq inside middle) (setq outside middle)))))))
 ; What angles make turn again and again is looked at closely; all else has few zeros, which may be far away.
 (defvar *close-places* (loop for i from -400 to 400 collect (* 0.05d0 (+ i 0.123d0))))
 (defvar *far-places* (loop for i from -300 to 300 collect (* 0.05d0 (cl:sinh (/ (+ i 0.123d0) 28.5d0)))))
@@ -368,12 +380,11 @@
         (when (and now former-value (< (* (signum now) (signum former-value)) 0)) (push (list former former-value at) changes))
         (unless (and now (zerop now)) (setq former at former-value now))))))
 (defun zero-between (f x a fa b)
-  (let ((change (change-between f x a fa b))) (and change (< (abs (or (value-where f x change) 1d0)) 1d-6) change)))
+  (let ((change (change-between f x a fa b))) (and (< (abs (or (value-where f x change) 1d0)) 1d-6) change)))
 (defun change-between (f x a fa b)
   (dotimes (i 60 (/ (+ a b) 2))
     (let* ((middle (/ (+ a b) 2)) (fm (value-where f x middle)))
-      (cond ((null fm) (return nil))
-            ((zerop fm) (return middle))
+      (cond ((or (null fm) (zerop fm)) (return middle))
             ((eq (plusp fm) (plusp fa)) (setq a middle fa fm))
             (t (setq b middle))))))
 
