@@ -106,6 +106,10 @@
       (let ((variable (intern (concatenate 'string "$_" (symbol-name name)) :maxima)))
         (setf (get variable 'head) name (get name 'variable) variable))))
 
+; The name above a column is calculated along with its values. Maxima ends without a word where a text is an exponent.
+(defun text-as-letter (text)
+  (let ((variable (intern (concatenate 'string "$\"" text) :maxima))) (setf (get variable 'head) text) variable))
+
 ; The derivatives of an unknown function are functions of their own, so that the chain rule holds for them.
 (defun function-of (name &optional orders)
   (let* ((is-plain (every (lambda (order) (eql order 0)) orders))
@@ -149,7 +153,7 @@
 (defun evaluate (tree)
   (cond ((integerp tree) tree)
         ((floatp tree) (setq *has-decimals* t) (fraction-of tree))
-        ((stringp tree) tree)
+        ((stringp tree) (text-as-letter tree))
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
@@ -507,7 +511,7 @@
         (t (simplifya (cons (list (caar expression)) (mapcar 'to-decimals (cdr expression))) nil))))
 ; A square root has a sign of its own.
 (defun is-plain-exponent (x) (or (integerp x) (and (is-call x 'rat) (= (caddr x) 2) (= (abs (cadr x)) 1))))
-(defun is-unit (expression) (or (member expression '($%i $inf $minf $infinity $und $ind t nil)) (stringp expression)))
+(defun is-unit (expression) (member expression '($%i $inf $minf $infinity $und $ind t nil)))
 
 ; Calculated with more digits than are shown, so that those are right.
 (defvar *digits* nil)
