@@ -215,6 +215,14 @@ std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEqua
     return isBesideEquation || isCalledFunction(name) ? std::optional(remarkOnSpelling(name)) : std::nullopt;
 }
 
+// sin[x] calls a function that nobody has defined.
+std::optional<Remark> remarkOnOtherSpelling(ExprObject const* head)
+{
+    const std::string_view name = head->isSymbol() ? head->text() : "";
+    const std::string function = FunctionMeantBy(name);
+    return function.empty() || function == name ? std::nullopt : std::optional(remarkOnSpelling(function));
+}
+
 // Functions of the user begin with a small letter, or have no other; they are unknown until their cell is
 // evaluated, as in a notebook of yesterday.
 std::optional<Remark> remarkOnOwnFunction(ExprObject const* head)
@@ -227,9 +235,8 @@ std::optional<Remark> remarkOnOwnFunction(ExprObject const* head)
         !name.empty() && ((name[0] >= 'a' && name[0] <= 'z') || (name.size() == 1 && name != "D"));
     if (!isOwn)
         return std::nullopt;
-    const std::string capital = withCapital(name);
-    if (isCalledFunction(capital) || (name.size() > 1 && IsFunctionName(capital)))
-        return remarkOnSpelling(capital);
+    if (std::optional<Remark> remark = remarkOnOtherSpelling(head))
+        return remark;
     return Remark{"undefined", Told("{1} is not defined. Where a cell defines it, evaluate that first, or "
                                     "all of them by Evaluation | Evaluate Notebook.",
                                     {name})};
@@ -477,14 +484,18 @@ std::string TextOnUnknownFunction(std::string_view name)
 // product of two numbers, one of which has no value.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
-    if (formula->isSymbol() && std::strlen(formula->text()) > 1 &&
-        Kernel::running().writtenCalls.contains(std::string_view(formula->text())))
-        return Remark{"unknown", TextOnUnknownFunction(formula->text())};
-    const int first = IsNameWithIndex(formula) ? 2 : firstBelowNames(formula);
-    for (int i = first; formula->kind() == ExprKind::Function && i <= formula->length(); ++i)
+    if (formula->isSymbol()) {
+        const bool isCalled = std::strlen(formula->text()) > 1 &&
+                              Kernel::running().writtenCalls.contains(std::string_view(formula->text()));
+        return isCalled ? std::optional(Remark{"unknown", TextOnUnknownFunction(formula->text())})
+                        : std::nullopt;
+    }
+    if (formula->kind() != ExprKind::Function)
+        return std::nullopt;
+    for (int i = IsNameWithIndex(formula) ? 2 : firstBelowNames(formula); i <= formula->length(); ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
-    return isCalculation(formula) ? remarkOnOperands(formula) : std::nullopt;
+    return isCalculation(formula) ? remarkOnOperands(formula) : remarkOnOtherSpelling(formula->head());
 }
 
 std::optional<Remark> RemarkOn(ExprObject const* value)
