@@ -284,7 +284,10 @@ ExprRef drawList(ExprObject const* call)
                                      MakeFunctionExpr(Symbol::AbsoluteThickness, MakeRealExpr(1.5))};
     std::vector<double> places, heights;
     std::vector<LegendMark> marks;
+    std::vector<ExprRef> names;
     for (std::size_t i = 0; i < series.size(); ++i) {
+        const std::vector<ExprRef> above = NamesAbove(series[i].get());
+        names.push_back(above.empty() ? nullptr : above.back());
         marks.push_back(options.isJoined(i, isJoined) ? LegendMark::Line : LegendMark::Point);
         const std::optional<std::vector<MeasuredPoint>> measured = PointsIn(series[i].get());
         if (!measured) {
@@ -309,7 +312,7 @@ ExprRef drawList(ExprObject const* call)
                              points.empty() ? MakeListExpr() : MakePackedArrayExpr(dimensions, points)));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
-    options.addLegend(marks);
+    options.addLegend(marks, names);
     options.showAxes(ExtentOf(places).withRoom(), ExtentOf(heights).withRoom());
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
@@ -360,7 +363,7 @@ ExprRef drawBars(ExprObject const* call)
         }
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
-    options.addLegend(std::vector(columns, LegendMark::Area));
+    options.addLegend(std::vector(columns, LegendMark::Area), NamesAbove(call->part(1)));
     options.labelPlaces(rows.size());
     options.showAxes({0, double(rows.size())}, ExtentOf(heights));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
@@ -438,7 +441,7 @@ ExprRef drawHistogram(ExprObject const* call)
             drawn.push_back(MakeFunctionExpr("Rectangle", MakeListExpr({edge(i), 0.}),
                                              MakeListExpr({edge(i + 1), heights[i]})));
     heights.push_back(0);
-    options.addLegend({LegendMark::Area});
+    options.addLegend({LegendMark::Area}, NamesAbove(call->part(1)));
     options.showAxes({edge(0), edge(classes.count)}, ExtentOf(heights));
     return options.makeGraphics("Graphics", MakeListExpr(std::span(drawn)), OptionsOfPlots);
 }

@@ -230,17 +230,23 @@ void PlotOptions::labelPlaces(std::size_t count)
                                        MakeListExpr(places, Symbol::None)));
 }
 
-void PlotOptions::addLegend(std::vector<LegendMark> const& marks, std::vector<ExprRef> const& written)
+void PlotOptions::addLegend(std::vector<LegendMark> const& marks, std::vector<ExprRef> const& own)
 {
     if (!legends || legends == Symbol::None || legends == Symbol::False)
         return;
-    const std::vector<ExprRef> names = legends->isList()              ? ArgumentsOf(legends.get())
-                                       : legends == Symbol::Automatic ? written
-                                                                      : std::vector{legends};
+    std::vector<ExprRef> names = legends->isList() ? ArgumentsOf(legends.get()) : std::vector{legends};
+    if (legends == Symbol::Automatic) {
+        names = own;
+        names.resize(marks.size());
+        for (std::size_t i = 0; i < names.size(); ++i)
+            if (!names[i])
+                names[i] = MakeIntegerExpr(int(i) + 1);
+    }
     std::vector<ExprRef> entries;
     for (std::size_t i = 0; i < std::min(marks.size(), names.size()); ++i)
         entries.push_back(MakeLegendEntry(marks[i], styleOf(i, marks.size()), names[i]));
-    set("PlotLegends", MakeLegend(entries, placeOfLegend));
+    if (!entries.empty())
+        set("PlotLegends", MakeLegend(entries, placeOfLegend));
 }
 
 void PlotOptions::showHeights(Extent const& heights)

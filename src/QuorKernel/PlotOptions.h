@@ -51,8 +51,9 @@ public:
     // The labels instead of numbers, at 1, 2 and so on.
     void labelPlaces(std::size_t count);
 
-    // The names that PlotLegends has for the curves, or the curves as they are written.
-    void addLegend(std::vector<LegendMark> const& marks, std::vector<ExprRef> const& written = {});
+    // The names that PlotLegends has for the curves, or else their own: as they are written, or what stands
+    // above the values. Those without any are numbered.
+    void addLegend(std::vector<LegendMark> const& marks, std::vector<ExprRef> const& own = {});
 
     // With the axis, where it is near; unless the call says another range.
     void showHeights(Extent const& heights);

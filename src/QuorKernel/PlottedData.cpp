@@ -44,15 +44,15 @@ bool isSeries(ExprObject const* element)
            std::ranges::none_of(ArgumentsOf(element), isText);
 }
 
-// Below the names of several columns: the first has the places, and each other one is a series.
+// Below the names of several columns: the first has the places, and each other one is a series with its name.
 std::vector<ExprRef> seriesOfColumns(ExprObject const* table)
 {
     std::vector<ExprRef> rows = ArgumentsOf(table), series;
     const int columns = rows.front()->length();
     for (int column = 2; column <= columns; ++column) {
         std::vector<ExprRef> points;
-        for (std::size_t i = 1; i < rows.size(); ++i) {
-            const std::vector<ExprRef> values = ArgumentsOf(rows[i].get());
+        for (ExprRef const& row : rows) {
+            const std::vector<ExprRef> values = ArgumentsOf(row.get());
             if (int(values.size()) != columns)
                 return {ExprRef(table)};
             points.push_back(MakeListExpr(values[0], values[std::size_t(column) - 1]));
@@ -77,6 +77,14 @@ std::vector<ExprRef> SeriesIn(ExprObject const* data)
     if (!series.empty() && std::ranges::all_of(series, isSeries, &ExprRef::get))
         return series;
     return hasNamedColumns(data) ? seriesOfColumns(data) : std::vector{ExprRef(data)};
+}
+
+std::vector<ExprRef> NamesAbove(ExprObject const* data)
+{
+    if (HeadingCount(data) == 0)
+        return {};
+    ExprObject const* const names = data->part(1);
+    return names->isList() ? ArgumentsOf(names) : std::vector{ExprRef(names)};
 }
 
 std::optional<std::vector<MeasuredPoint>> PointsIn(ExprObject const* series)

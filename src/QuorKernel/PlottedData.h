@@ -19,6 +19,8 @@ struct MeasuredPoint
 // {{1, 2}, {3, 4}} are two points; longer lists, lists of points and the columns of a table below their names
 // are a series each.
 std::vector<ExprRef> SeriesIn(ExprObject const* data);
+// Of the columns of a table, or of a list of values; none where there are only values.
+std::vector<ExprRef> NamesAbove(ExprObject const* data);
 // Heights, or points. Nothing where something else stands among them.
 std::optional<std::vector<MeasuredPoint>> PointsIn(ExprObject const* series);
 // Says which text stands where a number should.
