@@ -5,6 +5,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/LogarithmicAxes.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/PlotLegends.h"
 #include "QuorKernel/PlotOptions.h"
@@ -190,7 +191,7 @@ private:
     ExprRef convertOption(ExprObject const* option) const;
     ExprRef convertLabel(ExprObject const* label) const;
     ExprRef convertLabels(ExprObject const* labels, int levels) const;
-    ExprRef convertTicks(ExprObject const* ticks) const;
+    ExprRef convertTicks(ExprObject const* ticks, bool isOfFrame) const;
     ExprRef convertTicksOfAxis(ExprObject const* ticks) const;
     ExprRef convertTick(ExprObject const* tick) const;
 
@@ -363,7 +364,7 @@ ExprRef GraphicsConverter::convertOption(ExprObject const* option) const
         if (row.contents == OptionContents::Primitives)
             return ExprReplacePart(option, 2, convertPrimitives(value, primitives2D));
         if (row.contents == OptionContents::Ticks && makesBoxes)
-            return ExprReplacePart(option, 2, convertTicks(value));
+            return ExprReplacePart(option, 2, convertTicks(value, name == "FrameTicks"));
         const auto isOfSides = [](ExprRef const& part) { return part->isListOf(2); };
         const bool hasSides = row.contents == OptionContents::SideLabels && value->isList() &&
                               std::ranges::all_of(ArgumentsOf(value), isOfSides);
@@ -386,12 +387,12 @@ ExprRef mapList(ExprObject const* list, ExprFunction const& change)
 }
 
 // {x, y} has those of each axis, {{left, right}, {bottom, top}} those of each side of a frame.
-ExprRef GraphicsConverter::convertTicks(ExprObject const* ticks) const
+ExprRef GraphicsConverter::convertTicks(ExprObject const* ticks, bool isOfFrame) const
 {
     const auto ofAxis = [this](ExprObject const* part) { return convertTicksOfAxis(part); };
     if (!ticks->isList())
         return ticks;
-    if (!ticks->isListOf(2) || !ticks->part(1)->isListOf(2) || !ticks->part(2)->isListOf(2))
+    if (!isOfFrame || !HasFourSides(ticks))
         return mapList(ticks, ofAxis);
     return mapList(ticks, [&](ExprObject const* sides) { return mapList(sides, ofAxis); });
 }
@@ -723,7 +724,7 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return makeTabsBox(expression, toBoxes);
     if (isGraphics(row->contents))
         return GraphicsConverter(row->contents, true, toBoxes)
-            .convert(row->box, WithLegendDrawn(expression).get());
+            .convert(row->box, WithLegendDrawn(WithLogarithmsShown(expression).get()).get());
     const bool needsList = row->contents == Contents::Row || row->contents == Contents::Cells;
     if (needsList && !expression->part(1)->isList())
         return nullptr;

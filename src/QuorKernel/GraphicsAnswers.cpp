@@ -5,6 +5,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Colors.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/PlotOptions.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,11 +26,6 @@ ExprRef settledFor(ExprObject const* setting, ExprObject const* range)
     return Evaluate(MakeFunctionExpr(setting, std::span(ends)).get());
 }
 
-bool isOfPairs(ExprObject const* setting)
-{
-    return setting->isListOf(2) && setting->part(1)->isListOf(2) && setting->part(2)->isListOf(2);
-}
-
 // [setting, dimension, ranges…]: two axes, or the four sides of a frame from the lower one on.
 ExprRef resolve(ExprObject const* call, EvaluationData&)
 {
@@ -40,7 +36,7 @@ ExprRef resolve(ExprObject const* call, EvaluationData&)
     std::vector<ExprRef> settled;
     for (int i = 0; i < count; ++i) {
         ExprObject const* own = setting;
-        if (count == 4 && isOfPairs(setting))
+        if (count == 4 && HasFourSides(setting))
             own = setting->part(i % 2 == 0 ? 2 : 1)->part(i < 2 ? 1 : 2);
         else if (setting->isList())
             own = setting->part(setting->length() == count ? i + 1 : i % 2 + 1);

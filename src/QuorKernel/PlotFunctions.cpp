@@ -5,6 +5,7 @@
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/LogarithmicAxes.h"
 #include "QuorKernel/PlotOptions.h"
 #include "QuorKernel/PlottedCurve.h"
 #include "QuorKernel/PlottedData.h"
@@ -531,16 +532,11 @@ ExprRef sharedOrigin(std::vector<ExprRef> const& graphics)
 // A place on a logarithmic axis is another one beside it. Drawings have no axes of their own.
 bool haveSameAxes(std::vector<ExprRef> const& graphics)
 {
-    std::vector<ExprRef> methods;
-    for (ExprRef const& each : graphics) {
-        const std::vector<ExprRef> parts = ArgumentsOf(each.get());
-        if (std::ranges::none_of(parts, isOrigin, &ExprRef::get))
-            continue;
-        const auto method =
-            std::ranges::find(parts, "Method", [](ExprRef const& part) { return NameOfOption(part.get()); });
-        methods.push_back(method == parts.end() ? MakeListExpr() : ExprRef((*method)->part(2)));
-    }
-    return std::ranges::adjacent_find(methods, std::not_equal_to()) == methods.end();
+    std::vector<ExprRef> scales;
+    for (ExprRef const& each : graphics)
+        if (std::ranges::any_of(ArgumentsOf(each.get()), isOrigin, &ExprRef::get))
+            scales.push_back(NamedScalesOf(each.get()));
+    return std::ranges::adjacent_find(scales, std::not_equal_to()) == scales.end();
 }
 
 // Several graphics in one, with the options of the call and then of the first. They may stand in a list.
@@ -551,10 +547,10 @@ ExprRef show(ExprObject const* call, EvaluationData& data)
         std::ranges::copy(ArgumentsOf(call) | std::views::drop(1), std::back_inserter(arguments));
         return show(MakeFunctionExpr(call->head(), std::span(arguments)).get(), data);
     }
-    std::vector<ExprRef> contents, options, graphics;
+    std::vector<ExprRef> contents, given, graphics;
     for (ExprRef const& argument : ArgumentsOf(call)) {
         if (argument->isRule()) {
-            options.push_back(argument);
+            given.push_back(argument);
             continue;
         }
         if (argument->length() == 0 || argument->head() != call->part(1)->head() ||
@@ -571,18 +567,19 @@ ExprRef show(ExprObject const* call, EvaluationData& data)
             Told("Plots in one picture need the same axes, as LogLogPlot and ListLogLogPlot have."));
         throw NoValueSignal();
     }
+    ExprObject const* const first = graphics.front().get();
+    PlotOptions options("Show", MakeFunctionExpr(call->head(), std::span(given)).get(), 1, ScalesOf(first));
     if (ExprRef legend = SharedLegend(graphics))
-        options.push_back(MakeRuleExpr(MakeSymbolExpr("PlotLegends"), std::move(legend)));
-    ExprObject const* const first = call->part(1);
-    for (int i = 2; i <= first->length(); ++i)
-        if (std::ranges::none_of(options, [&](ExprRef const& given) {
-                return first->part(i)->isRule() && given->part(1) == first->part(i, 1);
-            }))
-            options.push_back(isOrigin(first->part(i))
-                                  ? MakeRuleExpr(first->part(i, 1), sharedOrigin(ArgumentsOf(call)))
-                                  : ExprRef(first->part(i)));
-    options.insert(options.begin(), MakeListExpr(std::span(contents)));
-    return MakeFunctionExpr(first->head(), std::span(options));
+        options.set("PlotLegends", std::move(legend));
+    bool hasAxes = false;
+    for (ExprRef const& option : ArgumentsOf(first))
+        if (isOrigin(option.get()))
+            hasAxes = true;
+        else if (const std::string_view name = NameOfOption(option.get()); !name.empty())
+            options.set(name, option->part(2));
+    if (hasAxes)
+        options.showAxes(sharedOrigin(graphics).get());
+    return options.makeGraphics(first->head()->text(), MakeListExpr(std::span(contents)), "{}");
 }
 
 constexpr FunctionRow rows[] = {

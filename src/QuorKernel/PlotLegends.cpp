@@ -25,14 +25,6 @@ char const* drawingOf(LegendMark mark)
     }
 }
 
-ExprRef optionOf(ExprObject const* graphics, std::string_view name)
-{
-    for (int i = 2; i <= graphics->length(); ++i)
-        if (NameOfOption(graphics->part(i)) == name)
-            return graphics->part(i)->part(2);
-    return nullptr;
-}
-
 struct LegendOfPlot
 {
     std::vector<ExprRef> entries;
@@ -40,7 +32,7 @@ struct LegendOfPlot
 };
 LegendOfPlot legendOf(ExprObject const* graphics)
 {
-    const ExprRef legend = optionOf(graphics, Legend);
+    const ExprRef legend = OptionOf(graphics, Legend);
     if (legend && legend->isCallOf(Placed, 2))
         return {ArgumentsOf(legend->part(1)), legend->part(2)};
     return {legend && legend->isList() ? ArgumentsOf(legend.get()) : std::vector<ExprRef>(), nullptr};
@@ -114,7 +106,7 @@ ExprRef WithLegendDrawn(ExprObject const* graphics)
     const ExprRef grid =
         MakeFunctionExpr("Grid", MakeListExpr(std::span(rows)), ParseStringToExpr("Alignment -> Left"));
     const std::string_view option = legend.place ? Epilog : Label;
-    const ExprRef given = optionOf(graphics, option);
+    const ExprRef given = OptionOf(graphics, option);
     const bool isAlone = !given || given == Symbol::None;
     ExprRef drawn;
     if (legend.place) { // what lies there in the legend lies there in the plot

@@ -9,6 +9,7 @@
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/LogarithmicAxes.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/RequestNames.h"
 #include "QuorKernel/Sentences.h"
@@ -82,10 +83,28 @@ std::string_view NameOfOption(ExprObject const* option)
                                                                    : std::string_view();
 }
 
+ExprRef OptionOf(ExprObject const* graphics, std::string_view name)
+{
+    for (int i = 2; i <= graphics->length(); ++i)
+        if (NameOfOption(graphics->part(i)) == name)
+            return graphics->part(i)->part(2);
+    return nullptr;
+}
+
+bool HasFourSides(ExprObject const* frameTicks)
+{
+    const auto isOfSides = [](ExprRef const& sides) {
+        return sides->isListOf(2) && !sides->part(1)->isNumber() && !sides->part(2)->isNumber();
+    };
+    return frameTicks->isListOf(2) && std::ranges::all_of(ArgumentsOf(frameTicks), isOfSides);
+}
+
+constexpr std::string_view ofEachPlot[] = {"PlotStyle",   "Joined",     "PlotPoints",
+                                           "ChartLabels", "ChartStyle", "PlotLegends"};
+
 std::vector<std::string_view> PlotOptionNames()
 {
-    std::vector<std::string_view> names = {"PlotStyle",   "Joined",     "PlotPoints",
-                                           "ChartLabels", "ChartStyle", "PlotLegends"};
+    std::vector<std::string_view> names(std::begin(ofEachPlot), std::end(ofEachPlot));
     names.insert(names.end(), std::begin(GraphicsOptionNames), std::end(GraphicsOptionNames));
     return names;
 }
@@ -113,7 +132,9 @@ void PlotOptions::add(ExprObject const* option, char const* plot)
         return;
     }
     const std::string_view name = NameOfOption(option);
-    if (name == "PlotStyle" || name == "ChartStyle")
+    if (std::string_view(plot) == "Show" && std::ranges::find(ofEachPlot, name) != std::end(ofEachPlot))
+        Kernel::running().report(plot, "option", Told("{1} stands in each plot, not in Show.", {name}));
+    else if (name == "PlotStyle" || name == "ChartStyle")
         style = knownStyle(option->part(2), plot);
     else if (name == "Joined")
         joined = option->part(2);
@@ -162,12 +183,6 @@ void PlotOptions::set(std::string_view name, ExprRef value)
 {
     if (!given(name))
         options.push_back(MakeRuleExpr(MakeSymbolExpr(name), std::move(value)));
-}
-
-void PlotOptions::replace(std::string_view name, ExprRef value)
-{
-    std::erase_if(options, [name](ExprRef const& option) { return NameOfOption(option.get()) == name; });
-    set(name, std::move(value));
 }
 
 int PlotOptions::points(int usual, int most) const
@@ -253,7 +268,8 @@ void PlotOptions::showHeights(Extent const& heights)
 {
     const double axis = originIn(heights, false);
     set("PlotRange",
-        MakeListExpr(Symbol::All, MakeListExpr({std::min(heights.low, axis), std::max(heights.high, axis)})));
+        MakeListExpr(Symbol::All, MakeListExpr({ValueAt(std::min(heights.low, axis), scales.y),
+                                                ValueAt(std::max(heights.high, axis), scales.y)})));
 }
 
 std::optional<Extent> PlotOptions::givenRange(int axis) const
@@ -267,53 +283,20 @@ std::optional<Extent> PlotOptions::givenRange(int axis) const
                                        : std::nullopt;
 }
 
-ExprRef PlotOptions::origin(int axis, Extent const& data) const
+ExprRef PlotOptions::originOf(int axis, Extent const& data) const
 {
-    const std::optional<Extent> range = givenRange(axis);
     if (scaleOf(axis) == Scale::Logarithmic)
-        return MakeRealExpr(range.value_or(data).low);
-    if (range)
-        return MakeRealExpr(originIn(*range, true));
+        return MakeRealExpr(ValueAt(data.low, Scale::Logarithmic));
     const double place = originIn(data, false);
     return place != 0 && data.length() == 0 ? ExprRef(Symbol::Automatic) : MakeRealExpr(place);
 }
 
-void PlotOptions::showLogarithms(Extent const& places, Extent const& heights)
+void PlotOptions::showAxes(Extent const& places, Extent const& heights)
 {
-    const auto isLogarithmic = [this](int axis) { return scaleOf(axis) == Scale::Logarithmic; };
-    if (!isLogarithmic(1) && !isLogarithmic(2))
-        return;
-    const auto placeOf = [&](ExprObject const* range, int axis) -> ExprRef {
-        return !isLogarithmic(axis) || !range->isVector(2)
-                   ? ExprRef(range)
-                   : MakeListExpr({PlaceOf(range->partReal(1), Scale::Logarithmic),
-                                   PlaceOf(range->partReal(2), Scale::Logarithmic)});
-    };
-    if (ExprRef const range = given("PlotRange"); range && range->isListOf(2))
-        replace("PlotRange", range->isVector(2)
-                                 ? placeOf(range.get(), 2)
-                                 : MakeListExpr(placeOf(range->part(1), 1), placeOf(range->part(2), 2)));
-    const auto ticksOf = [&](int axis, bool hasLabels) -> ExprRef {
-        const Extent shown = givenRange(axis).value_or(axis == 1 ? places : heights);
-        return isLogarithmic(axis) ? LogarithmicTicks(shown.low, shown.high, hasLabels) : Symbol::Automatic;
-    };
-    const auto linesOf = [&](int axis) -> ExprRef {
-        std::vector<ExprRef> places;
-        for (ExprRef const& tick : ArgumentsOf(ticksOf(axis, true).get()))
-            if (tick->part(2) != MakeStringExpr("").get())
-                places.emplace_back(tick->part(1));
-        return isLogarithmic(axis) ? MakeListExpr(std::span(places)) : Symbol::Automatic;
-    };
-    if (ExprRef const lines = given("GridLines"); lines == Symbol::Automatic || lines == Symbol::True)
-        replace("GridLines", MakeListExpr(linesOf(1), linesOf(2)));
-    const auto nameOf = [&](int axis) { return MakeStringExpr(isLogarithmic(axis) ? "Log" : "Linear"); };
-    set("Method", MakeListExpr(MakeRuleExpr(MakeStringExpr("Axes"), MakeListExpr(nameOf(1), nameOf(2)))));
-    set("Ticks", MakeListExpr(ticksOf(1, true), ticksOf(2, true)));
-    set("FrameTicks", MakeListExpr(MakeListExpr(ticksOf(2, true), ticksOf(2, false)),
-                                   MakeListExpr(ticksOf(1, true), ticksOf(1, false))));
+    showAxes(MakeListExpr(originOf(1, places), originOf(2, heights)).get());
 }
 
-void PlotOptions::showAxes(Extent const& places, Extent const& heights)
+void PlotOptions::showAxes(ExprObject const* origin)
 {
     // One number is how far the heights reach to both sides of 0.
     for (ExprRef& option : options)
@@ -321,13 +304,20 @@ void PlotOptions::showAxes(Extent const& places, Extent const& heights)
             const double reach = option->partReal(2);
             option = ExprReplacePart(option, 2, MakeListExpr({-reach, reach}));
         }
-    showLogarithms(places, heights);
+    if (scales.x == Scale::Logarithmic || scales.y == Scale::Logarithmic)
+        set(ScalesOfAxes, NamesOfScales(scales));
     if (given("PlotRange"))
         set("PlotRangeClipping", Symbol::True);
     ExprObject const* const frame = given("Frame");
     if (frame && frame != BuiltinSymbol(Symbol::False) && frame != BuiltinSymbol(Symbol::None))
         set("Axes", Symbol::False);
-    set("AxesOrigin", MakeListExpr(origin(1, places), origin(2, heights)));
+    const auto placeOn = [&](int axis) -> ExprRef {
+        const std::optional<Extent> range = givenRange(axis);
+        return !range                                ? ExprRef(origin->part(axis))
+               : scaleOf(axis) == Scale::Logarithmic ? MakeRealExpr(range->low)
+                                                     : MakeRealExpr(originIn(*range, true));
+    };
+    set("AxesOrigin", MakeListExpr(placeOn(1), placeOn(2)));
 }
 
 ExprRef PlotOptions::makeGraphics(char const* head, ExprRef contents, std::string_view usual) const

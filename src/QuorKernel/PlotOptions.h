@@ -28,6 +28,10 @@ struct Scales
 
 // Empty for what is no option.
 std::string_view NameOfOption(ExprObject const* option);
+// Null where the picture has none.
+ExprRef OptionOf(ExprObject const* graphics, std::string_view name);
+// Whether the ticks of a frame are {{left, right}, {below, above}}, not those of both axes.
+bool HasFourSides(ExprObject const* frameTicks);
 // Of all that plots have.
 std::vector<std::string_view> PlotOptionNames();
 
@@ -59,6 +63,10 @@ public:
     void showHeights(Extent const& heights);
     // They cross at 0, or else where the data begin. A frame takes their place.
     void showAxes(Extent const& places, Extent const& heights);
+    // Of several plots in one picture: where the call gives no range, they cross at this place.
+    void showAxes(ExprObject const* origin);
+    // Unless the call says something else.
+    void set(std::string_view name, ExprRef value);
 
     // The usual options go behind those that are given.
     ExprRef makeGraphics(char const* head, ExprRef contents, std::string_view usual) const;
@@ -67,16 +75,12 @@ private:
     void add(ExprObject const* option, char const* plot);
     void readLegends(ExprObject const* setting, char const* plot);
     ExprObject const* given(std::string_view name) const; // null when it is not
-    void set(std::string_view name, ExprRef value);
-    void replace(std::string_view name, ExprRef value);
     Scale scaleOf(int axis) const { return axis == 1 ? scales.x : scales.y; }
-    // What the call says in numbers, and an axis with ticks of its own.
-    void showLogarithms(Extent const& places, Extent const& heights);
     // What the option PlotRange says of the axis.
     std::optional<Extent> givenRange(int axis) const;
-    // Where the other axis crosses it: in that range, or else in the data. Automatic
-    // where these are at one place, such as a level line, which would hide in the axis.
-    ExprRef origin(int axis, Extent const& data) const;
+    // Where the other axis crosses it in the data. Automatic where these are at one place, such as a level
+    // line, which would hide in the axis.
+    ExprRef originOf(int axis, Extent const& data) const;
     static std::vector<ExprRef> directivesOf(ExprObject const* style);
 
     Scales const scales;
