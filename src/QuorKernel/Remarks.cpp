@@ -286,8 +286,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (call->hasHead("Import") || call->hasHead("ReadList"))
         return Remark{
             "file",
-            Told("The calculator reads no files. Open the file by File | Open, copy what it shows, and "
-                 "paste it into a calculation: columns become a list.")};
+            Told("The calculator reads no files. Open the file in a spreadsheet, copy its columns, and paste "
+                 "them into a calculation: they become a list.")};
     if (call->head()->isSymbol() && IsObjectName(call->head()->text()))
         return std::nullopt;
     const bool isKnown = isKnownHead(call->head());
