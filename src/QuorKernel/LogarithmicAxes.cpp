@@ -27,15 +27,15 @@ ExprRef labelOf(int digit, int power)
                                                              MakeStringExprFromUnicode(u"\u00D7"), ten));
 }
 
-// Between these places, and somewhat beyond them: a picture has room around what it shows.
+// Between these places, and as far again on both sides: the range can be moved.
 std::vector<ExprRef> ticksIn(Extent const& shown)
 {
     constexpr double mostDecades = 8, fewDecades = 2, longTick = 0.01, shortTick = 0.005;
     constexpr int farthest = 300; // numbers end there
     const double length = std::clamp(shown.length(), 1., double(farthest));
     const int step = int(std::ceil(length / mostDecades));
-    const int first = std::max(int(std::floor(shown.low)) - step, -farthest);
-    const int last = std::min(int(std::ceil(shown.high)) + step, farthest);
+    const int first = std::max(int(std::floor(shown.low - length)), -farthest);
+    const int last = std::min(int(std::ceil(shown.high + length)), farthest);
     std::vector<ExprRef> ticks;
     for (int power = first - (first % step + step) % step; power <= last; power += step)
         for (int digit = 1; digit <= (step == 1 ? 9 : 1); ++digit) {

@@ -156,7 +156,8 @@ ExprRef CoordinatesTooltip(Box& root, Point point)
         return nullptr;
     EvaluationContext context(*graphic);
     const ExprRef function = CoordinatesToolFunction(*graphic, "DisplayFunction");
-    return MakeCoordinateTooltip(context, function.get(), pointed.plain.x, pointed.plain.y, false);
+    const FloatPoint values = ValuesAt(*graphic, pointed.plain);
+    return MakeCoordinateTooltip(context, function.get(), values.x, values.y, false);
 }
 
 void DrawCoordinateMarkers(Cell const& cell, Graphics& graphics)

@@ -136,8 +136,9 @@ std::u16string CoordinateMarkers::text(GraphicRoot& graphic) const
     std::string plain;
     std::vector<ExprRef> values;
     const auto add = [&](FloatPoint const& part) {
-        const FloatPoint place = mapped(frame.inverseKind(CoordinateKind::Plain),
-                                        mapped(frame.kind(CoordinateKind::ImageScaled), part));
+        const FloatPoint place =
+            ValuesAt(graphic, mapped(frame.inverseKind(CoordinateKind::Plain),
+                                     mapped(frame.kind(CoordinateKind::ImageScaled), part)));
         plain += plainText(place);
         return MakeApplication(function.get(), MakeListExpr({place.x, place.y}));
     };
@@ -158,6 +159,20 @@ std::u16string CoordinateMarkers::text(GraphicRoot& graphic) const
     EvaluationContext context(graphic);
     const ExprRef value = EvaluateForOption(context, MakeListExpr(std::span<ExprRef const>(values)).get());
     return value ? std::u16string(ExprToUnicode(value.get()).view()) : std::u16string();
+}
+
+FloatPoint ValuesAt(GraphicRoot const& graphic, FloatPoint const& place)
+{
+    using namespace std::string_view_literals;
+    ExprObject const* const method = graphic.option(GraphicOption::Method).display();
+    const int axes = PlaceOfRule(method, "Axes");
+    ExprObject const* const scales = axes > 0 ? method->part(axes, 2) : nullptr;
+    const auto valueOn = [scales](int axis, double at) {
+        const bool isLogarithmic =
+            scales && scales->isListOf(2) && scales->part(axis)->isString() && scales->text(axis) == "Log"sv;
+        return isLogarithmic ? std::pow(10, at) : at;
+    };
+    return {valueOn(1, place.x), valueOn(2, place.y)};
 }
 
 ExprRef CoordinatesToolFunction(GraphicRoot const& graphic, char const* name)

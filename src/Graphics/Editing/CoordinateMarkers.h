@@ -46,5 +46,8 @@ private:
     std::vector<CoordinateMarker> markers;
 };
 
+// What the axes of a plot say there: 100 on a logarithmic one, where it is drawn at 2.
+FloatPoint ValuesAt(GraphicRoot const& graphic, FloatPoint const& place);
+
 // "DisplayFunction" or "CopiedValueFunction" of the graphic's CoordinatesToolOptions.
 ExprRef CoordinatesToolFunction(GraphicRoot const& graphic, char const* name);
