@@ -346,6 +346,7 @@ ExprRef drawBars(ExprObject const* call)
     if (columns == 0)
         return nullptr;
     PlotOptions options("BarChart", call, 2);
+    options.leaveOutHeadings(call->part(1), false);
     const double width = widthOfRow / double(columns);
     std::vector<double> heights = {0};
     std::vector<ExprRef> contents;
@@ -464,6 +465,7 @@ ExprRef drawSectors(ExprObject const* call)
     if (values.empty() || std::ranges::min(values) < 0 || !(sum > 0))
         return nullptr;
     PlotOptions options("PieChart", call, 2);
+    options.leaveOutHeadings(call->part(1), true);
     const ExprRef white = MakeFunctionExpr("GrayLevel", MakeIntegerExpr(1));
     std::vector<ExprRef> contents = {MakeFunctionExpr("EdgeForm", white)}, labels;
     double reached = 0;

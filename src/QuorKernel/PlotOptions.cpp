@@ -226,6 +226,19 @@ std::vector<ExprRef> PlotOptions::styleOf(std::size_t curve, std::size_t curveCo
     return directives;
 }
 
+void PlotOptions::leaveOutHeadings(ExprObject const* data, bool namesValues)
+{
+    const auto leaveOut = [data](ExprRef& names) {
+        if (!names || !names->isList() || names->length() != data->length())
+            return;
+        const std::vector<ExprRef> all = ArgumentsOf(names.get());
+        names = MakeListExpr(std::span(all).subspan(std::size_t(HeadingCount(data))));
+    };
+    leaveOut(labels);
+    if (namesValues)
+        leaveOut(legends);
+}
+
 ExprObject const* PlotOptions::labelOf(std::size_t value) const
 {
     return labels && labels->isList() && value < std::size_t(labels->length()) ? labels->part(int(value) + 1)

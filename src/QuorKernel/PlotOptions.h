@@ -50,6 +50,9 @@ public:
     // The same behind a colour of its own.
     std::vector<ExprRef> styleOf(std::size_t curve, std::size_t curveCount) const;
 
+    // Labels that are as many as the data stand beside them: the first ones beside the names above the
+    // values, which a chart leaves out. So do the names in the legend where each value has one.
+    void leaveOutHeadings(ExprObject const* data, bool namesValues);
     // What ChartLabels says of a value, or null.
     ExprObject const* labelOf(std::size_t value) const;
     // The labels instead of numbers, at 1, 2 and so on.
