@@ -675,14 +675,15 @@ ExprRef readSeries(ExprObject const* row)
 // What the palettes and other programs have, and how the reader of text knows it.
 struct Sign
 {
-    std::u16string_view sign, code;
+    char16_t sign;
+    std::u16string_view code;
 };
 constexpr Sign operatorSigns[] = {
-    {u"\u00B7", u"*"},  {u"\u22C5", u"*"},  {u"\u00F7", u"/"},  {u"\u2013", u"-"},  {u"\u2264", u"<="},
-    {u"\u2265", u">="}, {u"\u2260", u"!="}, {u"\u2227", u"&&"}, {u"\u2228", u"||"}, {u"\u00AC", u"!"},
-    {u"\u2019", u"'"},  {u"\u2032", u"'"},  {u"\u2033", u"''"}, {u"\u2192", u"->"}, {u"\u00B9", u"^1"},
-    {u"\u00B2", u"^2"}, {u"\u00B3", u"^3"}, // keys of many keyboards
-    {u"\uF3A3", u"\n"}};                    // the break between typed lines
+    {u'\u00B7', u"*"},  {u'\u22C5', u"*"},  {u'\u00F7', u"/"},  {u'\u2013', u"-"},  {u'\u2264', u"<="},
+    {u'\u2265', u">="}, {u'\u2260', u"!="}, {u'\u2227', u"&&"}, {u'\u2228', u"||"}, {u'\u00AC', u"!"},
+    {u'\u2019', u"'"},  {u'\u2032', u"'"},  {u'\u2033', u"''"}, {u'\u2192', u"->"}, {u'\u00B9', u"^1"},
+    {u'\u00B2', u"^2"}, {u'\u00B3', u"^3"}, // keys of many keyboards
+    {u'\uF3A3', u"\n"}};                    // the break between typed lines
 struct Fraction
 {
     std::string_view sign, value;
@@ -699,13 +700,23 @@ Fraction const* fractionIn(std::string_view token)
     return found == std::end(fractions) ? nullptr : &*found;
 }
 
+// A token, or all that somebody has typed in a cell of plain text. What stands in quotes stays.
 std::string textOfToken(ExprObject const* token)
 {
-    std::u16string text = LinkTextToUnicode(token->text());
-    if (!text.starts_with(u'"'))
-        for (Sign const& each : operatorSigns)
-            for (std::size_t at = text.find(each.sign); at != text.npos; at = text.find(each.sign))
-                text.replace(at, each.sign.size(), each.code);
+    const std::u16string typed = LinkTextToUnicode(token->text());
+    std::u16string text;
+    bool isQuoted = false;
+    for (std::size_t at = 0; at < typed.size(); ++at) {
+        auto const* const sign = std::ranges::find(operatorSigns, typed[at], &Sign::sign);
+        if (!isQuoted && sign != std::end(operatorSigns)) {
+            text += sign->code;
+            continue;
+        }
+        isQuoted ^= typed[at] == u'"';
+        if (isQuoted && typed[at] == u'\\' && at + 1 < typed.size())
+            text += typed[at++];
+        text += typed[at];
+    }
     return ToUTF8(text);
 }
 
