@@ -2,6 +2,8 @@
 ;
 ;   (TREE ASSUMPTIONS DIGITS)    DIGITS is nil, t for decimals, or how many digits are wanted
 ;
+; Decimals with more digits than a double has are (Real WHOLE POWER DIGITS) there: WHOLE 10^POWER.
+;
 ;   (Value TREE NOTE...)         a NOTE is (TAG ARGUMENT...): something worth knowing about the value
 ;   (Question ASSUMPTION...)     one of them has to be among the assumptions of the next request
 ;   (Message TAG ARGUMENT...)    why there is no value
@@ -30,7 +32,7 @@
 
 (defvar *assumptions* nil "In maxima's form.")
 (defvar *answered* nil "What was asked of maxima and is known, by the text of the question.")
-(defvar *has-decimals* nil "Whether a decimal number stood in the input.")
+(defvar *has-decimals* nil "Whether a decimal number stood in the input. Where all of them were long ones, the digits of the shortest.")
 (defvar *notes* nil "What is worth knowing about the value.")
 (defvar *is-generic* nil "Questions are answered as for letters without any special value.")
 
@@ -149,6 +151,9 @@
   (if (integerp fraction) fraction (list '(rat simp) (numerator fraction) (denominator fraction))))
 (defun fraction-from (number) (if (integerp number) number (/ (cadr number) (caddr number))))
 (defun is-rational (expression) (or (integerp expression) (is-call expression 'rat)))
+(defun long-decimal (whole power digits)
+  (unless (eq *has-decimals* t) (setq *has-decimals* (min digits (or *has-decimals* digits))))
+  (number-of (* whole (expt 10 power))))
 
 (defun evaluate (tree)
   (cond ((integerp tree) tree)
@@ -158,6 +163,7 @@
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
         ((eq (car tree) '|Function|) (refuse "function"))
+        ((eq (car tree) '|Real|) (apply 'long-decimal (cdr tree)))
         ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
         (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
 
@@ -513,14 +519,30 @@
 (defun is-plain-exponent (x) (or (integerp x) (and (is-call x 'rat) (= (caddr x) 2) (= (abs (cadr x)) 1))))
 (defun is-unit (expression) (member expression '($%i $inf $minf $infinity $und $ind t nil)))
 
-; Calculated with more digits than are shown, so that those are right.
+; Calculated with more digits than are shown, until those are the same twice. What numbers have been found is not
+; known to more digits than theirs. Differences that stay nothing are 0.
 (defvar *digits* nil)
 (defun decimal-value (expression)
-  (let* ((wanted (if (integerp *digits*) *digits* 16))
-         (value (let (($fpprec (+ wanted 15))) (attempt (fpprec1 nil $fpprec) ($rectform ($bfloat expression))))))
+  (let* ((digits (and (integerp *digits*) (not (holds-double expression)) *digits*)) (wanted (or digits 16)) (value (sure-decimals expression wanted)))
     (cond ((null value) expression)
-          ((integerp *digits*) (let (($fpprec wanted)) (fpprec1 nil wanted) (prog1 ($bfloat value))))
+          ((or (floatp value) (complexp value)) (maxima-number value))
+          (digits (let (($fpprec wanted)) (fpprec1 nil wanted) ($bfloat value)))
           (t (fpprec1 nil 16) ($float value)))))
+(defun holds-double (e) (or (floatp e) (and (consp e) (some 'holds-double (cdr e)))))
+(defun sure-decimals (expression wanted)
+  (let ((former nil) (most-digits (+ 1000 (* 2 wanted))))
+    (loop for digits = (+ wanted 15) then (* 2 digits)
+          do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) ($rectform ($bfloat expression))))))
+               (cond ((or (null value) (is-rational expression)) (return value))
+                     ((null (size-in-bits value)) (return (number-at expression))) ; maxima has a double for it, and no more
+                     ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted))) (return value))
+                     ((> digits most-digits) (return (if (< (size-in-bits value) (- digits)) 0 value))))
+               (setq former value)))))
+; The power of two above the larger part of a complex number; nil for what is none.
+(defun size-in-bits (value)
+  (let ((parts (list ($realpart value) ($imagpart value))))
+    (and (every (lambda (part) (or (eql part 0) (is-call part 'bigfloat))) parts)
+         (loop for part in parts maximize (if (or (eql part 0) (zerop (cadr part))) most-negative-fixnum (caddr part))))))
 
 ; Questions of maxima. What is known answers them; otherwise whoever has asked is asked.
 
@@ -596,6 +618,7 @@
                 (setq *has-decimals* nil *places* 0 $%rnum (last-constant tree))
                 (number-letters tree)
                 (let ((value (evaluate tree)))
+                  (when (integerp *has-decimals*) (setq *digits* *has-decimals*))
                   (setq value (if (or digits *has-decimals*) (to-decimals (settled value)) (tidy-numbers value)))
                   (note-constants value)
                   (return-from answer (list* '|Value| (from-maxima value) (reverse *notes*)))))))

@@ -131,7 +131,10 @@
 (define |Arg| (x) (part-of '$carg x))
 (define |Conjugate| (x) (simplest (difference (part-of '$realpart x) (times '$%i (part-of '$imagpart x)))))
 (define |ComplexExpand| (x) (plus (part-of '$realpart x) (times '$%i (part-of '$imagpart x))))
-(define |N| (x &optional digits) (setq *has-decimals* t) (when digits (setq *digits* digits)) x)
+(define |N| (x &optional digits)
+  (when digits (setq *digits* (if (integerp *has-decimals*) (min digits *has-decimals*) digits)))
+  (setq *has-decimals* t)
+  x)
 
 ; Comparisons: of numbers at once, and 0 < a < b as a pair of them.
 (defun compared (operator test terms)

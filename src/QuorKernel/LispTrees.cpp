@@ -2,12 +2,15 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Expressions/NumberExpr.h"
+#include "Synaptor/NumberText.h"
 
 #include <algorithm>
 #include <array>
 #include <cctype>
 #include <charconv>
 #include <cmath>
+#include <cstdlib>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -34,6 +37,36 @@ void appendReal(std::string& text, double value)
     const auto [end, error] =
         std::to_chars(digits.data(), digits.data() + digits.size(), value, std::chars_format::scientific);
     text.append(digits.data(), end);
+}
+
+// One that is longer than a double keeps all its digits: -1.25 with 30 of them is (|Real| -125 -2 30). Null
+// where the algebra could not write it out.
+std::optional<std::string> longReal(std::string_view written)
+{
+    constexpr int mostZeros = 10000;
+    NumberSyntax number;
+    if (!ParseNumberSyntax(written, number) || number.base != 10)
+        return std::nullopt;
+    std::string digits(number.digits);
+    const std::size_t point = std::min(digits.find('.'), digits.size());
+    const int behindPoint = int(digits.size() - std::min(point + 1, digits.size()));
+    std::erase(digits, '.');
+    const std::size_t first = digits.find_first_not_of('0');
+    if (first == digits.npos)
+        return std::nullopt;
+    int exponent = 0, precision = int(digits.size() - first);
+    const auto read = [](std::string_view text, int& value) {
+        text.remove_prefix(text.starts_with('+'));
+        return text.empty() ||
+               std::from_chars(text.data(), text.data() + text.size(), value).ec == std::errc();
+    };
+    const bool isAccuracy = number.precision.starts_with("``");
+    const std::string_view marked = number.precision.substr(number.precision.empty() || isAccuracy ? 0 : 1);
+    if (!read(number.exponent, exponent) || std::abs(exponent) > mostZeros ||
+        (!isAccuracy && !read(marked, precision)) || precision < 1)
+        return std::nullopt;
+    return "(|Real| " + std::string(number.negative ? "-" : "") + digits.substr(first) + ' ' +
+           std::to_string(exponent - behindPoint) + ' ' + std::to_string(precision) + ')';
 }
 
 // The other way. What it reads has been written by our own engine.
@@ -135,8 +168,13 @@ void AppendLispTree(std::string& text, ExprObject const* expression)
     case ExprKind::BigInteger:
         text += WriteNumber(expression, buffer);
         return;
-    case ExprKind::MachineReal:
     case ExprKind::BigReal:
+        if (const std::optional<std::string> number = longReal(WriteNumber(expression, buffer))) {
+            text += *number;
+            return;
+        }
+        [[fallthrough]];
+    case ExprKind::MachineReal:
         return appendReal(text, expression->realValue());
     default:
         text += '(';

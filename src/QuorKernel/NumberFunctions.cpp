@@ -344,13 +344,37 @@ ExprRef entryByEntry(ExprObject const* call, EvaluationData& data)
     return function(call, data);
 }
 
-// N[x], or N[x, digits].
+// Whether nearly equal numbers are taken from each other there, which leaves few digits of doubles.
+bool losesDigits(ExprObject const* formula)
+{
+    constexpr double smallestRest = 1e-6;
+    if (formula->kind() != ExprKind::Function)
+        return false;
+    const std::vector<ExprRef> parts = ArgumentsOf(formula);
+    if (formula->isCallOf(Symbol::Plus)) {
+        double sum = 0, largest = 0;
+        for (ExprRef const& part : parts) {
+            const double number = WithDecimals(part.get())->realValue();
+            sum += number;
+            largest = std::max(largest, std::abs(number));
+        }
+        if (std::abs(sum) < smallestRest * largest)
+            return true;
+    }
+    return std::ranges::any_of(parts, losesDigits, &ExprRef::get);
+}
+
+// N[x], or N[x, digits]. The algebra calculates with as many digits as it takes for those to be right.
 ExprRef numericValue(ExprObject const* call, EvaluationData&)
 {
     constexpr int mostDigits = 16; // of doubles
-    const bool hasDigits = call->length() == 2 && call->part(2)->isMachineInteger() &&
-                           call->partInteger(2) > 0 && call->partInteger(2) <= mostDigits;
+    const bool hasDigits =
+        call->length() == 2 && call->part(2)->isMachineInteger() && call->partInteger(2) > 0;
     if (call->length() != 1 && !hasDigits)
+        return nullptr;
+    if (keepsExact() && (hasDigits ? !call->part(1)->isMachineReal() : losesDigits(call->part(1))))
+        return WithExactValues(call);
+    if (hasDigits && call->partInteger(2) > mostDigits)
         return nullptr;
     const ExprRef value =
         asReal((keepsExact() ? WithDecimals(call->part(1)) : EvaluateConstants(call->part(1))).get());
