@@ -47,6 +47,17 @@
        ,result)))
 (defun attempted (function &rest arguments) (attempt (apply 'mfuncall function arguments)))
 
+; Some of maxima's searches for formulas never end. Where there is another answer, nil is found after some seconds:
+; the kernel interrupts this program each second. Other Lisps than Debian's search on.
+(defconstant longest-search (* 10 internal-time-units-per-second))
+(defvar *end-of-search* nil "In time of the processor.")
+(defmacro in-time (&body body)
+  `(catch 'late
+     (let ((*end-of-search* (min (+ (get-internal-run-time) longest-search) (or *end-of-search* most-positive-fixnum)))) ,@body)))
+#+gcl (defun si::terminal-interrupt (correctable)
+        (declare (ignore correctable))
+        (when (and *end-of-search* (> (get-internal-run-time) *end-of-search*)) (throw 'late nil)))
+
 ; The table of heads: what stands for them in maxima, where it is a function of its own there, both ways.
 (defvar *heads*
   '((|Sin| %sin) (|Cos| %cos) (|Tan| %tan) (|Cot| %cot) (|Sec| %sec) (|Csc| %csc)

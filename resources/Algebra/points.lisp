@@ -49,7 +49,7 @@
         (t (let ((operator (caar e)))
              (case operator
                (mplus (let ((sum 0d0)) (dolist (term (cdr e) sum) (setq sum (+ sum (calculate term))))))
-               (mtimes (let ((product 1d0)) (dolist (factor (cdr e) product) (setq product (* product (calculate factor))))))
+               (mtimes (calculate-product (cdr e)))
                (mexpt (calculate-power (cadr e) (caddr e)))
                (rat (/ (float (cadr e) 1d0) (caddr e)))
                (t (let ((function (get operator 'calculation)))
@@ -66,8 +66,19 @@
   (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
     (and digits (> (length name) 2) (char= (char name 1) #\%) (mod (parse-integer name :start digits) 5))))
 
+; Of 2^n 3^-n neither factor is a number where n is large: their exponents are added first.
+(defun calculate-product (factors)
+  (let ((product 1d0) (exponent nil))
+    (dolist (factor factors)
+      (let ((base (and (is-call factor 'mexpt) (not (is-rational (caddr factor))) (calculate (cadr factor)))))
+        (if (or (null base) (zerop base)) (setq product (* product (calculate factor)))
+            (setq exponent (+ (or exponent 0) (* (calculate (caddr factor)) (if (eq (cadr factor) '$%e) 1 (log base))))))))
+    (if exponent (* product (exp exponent)) product)))
+
+(defun is-beyond-numbers (e) (and (is-call e 'mfactorial) (> (real-argument (cadr e)) 170)))
 (defun calculate-power (base exponent)
-  (cond ((integerp exponent)
+  (cond ((and (is-beyond-numbers base) (is-rational exponent) (< (fraction-from exponent) 0)) 0d0) ; 1/200!
+        ((integerp exponent)
          (let ((x (calculate base)))
            (when (and (zerop x) (<= exponent 0)) (no-value))
            (if (> (abs exponent) 1000) (exp (* exponent (log x))) (expt x exponent))))
@@ -91,8 +102,7 @@
     (($ceiling %ceiling) (float (ceiling (real-argument (cadr e))) 1d0))
     (($min %min) (reduce 'min (mapcar 'real-argument (cdr e))))
     (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
-    ; Beyond any number, below a line it is nothing.
-    (mfactorial (if (> (real-argument (cadr e)) 170) 1d305 (calculate-special e)))
+    (mfactorial (if (is-beyond-numbers e) (no-value) (calculate-special e)))
     (%cot (/ 1 (cl:tan (calculate (cadr e)))))
     (%sec (/ 1 (cos (calculate (cadr e)))))
     (%csc (/ 1 (sin (calculate (cadr e)))))

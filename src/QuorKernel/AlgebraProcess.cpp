@@ -2,6 +2,8 @@
 
 #include "QuorKernel/LispTrees.h"
 
+#include <chrono>
+
 ExprRef AlgebraProcess::ask(ExprObject const* expression, ExprObject const* assumptions,
                             std::function<void()> const& wait)
 {
@@ -30,7 +32,9 @@ ExprRef AlgebraProcess::ask(ExprObject const* expression, ExprObject const* assu
 // The first line that is a tree. What else is written, such as a greeting, says nothing.
 ExprRef AlgebraProcess::receive(std::function<void()> const& wait)
 {
+    using namespace std::chrono;
     std::string arrived;
+    steady_clock::time_point reminder = steady_clock::now() + 1s;
     while (const std::optional<std::string> block = maxima.receive()) {
         const std::size_t before = arrived.size();
         arrived += *block;
@@ -39,6 +43,10 @@ ExprRef AlgebraProcess::receive(std::function<void()> const& wait)
             if (start != arrived.npos)
                 return ReadLispTree(std::string_view(arrived).substr(start, end - start));
             arrived.erase(0, end + 1);
+        }
+        if (steady_clock::now() > reminder) {
+            maxima.remind();
+            reminder += 1s;
         }
         wait();
     }

@@ -59,6 +59,12 @@ void MaximaProcess::interrupt() const
         ::kill(process, SIGINT);
 }
 
+void MaximaProcess::remind() const
+{
+    if (isSaved)
+        interrupt();
+}
+
 void MaximaProcess::start()
 {
     if (isRunning() || !IsAlgebraInstalled())
@@ -71,7 +77,7 @@ void MaximaProcess::start()
         return;
     Descriptor outputRead(out[0]), outputWrite(out[1]);
     const std::string name = AlgebraProgram(), saved = fileBeside(program.saved ? program.saved : "");
-    const bool isSaved = program.saved && name == usualProgram && ::access(saved.c_str(), X_OK) == 0;
+    isSaved = program.saved && name == usualProgram && ::access(saved.c_str(), X_OK) == 0;
     process = ::fork();
     if (process == 0) {
         ::prctl(PR_SET_PDEATHSIG, SIGKILL); // it ends with this kernel

@@ -27,6 +27,8 @@ public:
     bool isRunning();
     // As the user does with Ctrl-C.
     void interrupt() const;
+    // The saved program looks at the time then.
+    void remind() const;
 
     [[nodiscard]] bool send(std::string_view text) const;
     // What it has written, after a moment nothing. Null when it has ended, or takes more memory than it may.
@@ -35,6 +37,7 @@ public:
 private:
     Program const program;
     pid_t process = -1;
+    bool isSaved = false;
     Descriptor input, output;
     int looks = 0;
 };
