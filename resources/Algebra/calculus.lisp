@@ -312,9 +312,20 @@
                   (not (swings #'at)))
              'diverges)
             ((swings #'at) (multiple-value-bind (value is-sure fades) (tail-by-steps #'at begin) (if fades (values value is-sure) 'diverges)))
-            (t (complete-integral (lambda (s from-a from-b) (declare (ignore from-b))
-                                    (let* ((u (or from-a s)) (v (at (/ 1 u)))) (and v (/ v u u))))
-                                  0d0 (/ 1 begin)))))))
+            (t (multiple-value-bind (value is-sure size)
+                   (complete-integral (lambda (s from-a from-b) (declare (ignore from-b))
+                                        (let* ((u (or from-a s)) (v (at (/ 1 u)))) (and v (/ v u u))))
+                                      0d0 (/ 1 begin))
+                 (multiple-value-bind (other is-other-sure) (if is-sure nil (tail-by-turns #'at begin))
+                   (if is-other-sure (values other t) (values value is-sure size)))))))))
+; That of sin(x)^2/x^2, which is smooth from turn to turn.
+(defun tail-by-turns (function begin)
+  (let ((turn 6.283185307179586d0))
+    (slow-sum (lambda (i)
+                (multiple-value-bind (value is-sure)
+                    (integral-over (lambda (p a b) (declare (ignore a b)) (funcall function p)) (+ begin (* i turn)) (+ begin (* (1+ i) turn)))
+                  (and is-sure value)))
+              0 9)))
 (defun swings (function)
   (let ((changes 0) (former nil))
     (loop for i from 0 to 60 do (let ((v (funcall function (+ 50 (* i 0.7d0)))))
@@ -601,9 +612,9 @@
     (or (every 'identity signs) (notany 'identity signs))))
 
 ; Sums of 2^n terms, drawn to their limit after Richardson.
-(defun slow-sum (term from)
+(defun slow-sum (term from &optional (most-doublings 13))
   (let ((rows nil) (sum 0d0) (i from) (previous nil))
-    (loop for level from 3 to 13
+    (loop for level from 3 to most-doublings
           do (loop while (< i (+ from (expt 2 level))) do (let ((v (funcall term i))) (unless v (return-from slow-sum nil)) (incf sum v)) (incf i))
              (when (and previous (is-near sum (car previous) 1d-14)) (return-from slow-sum (values sum t)))
              (let ((row (list sum)) (power 2d0))

@@ -588,7 +588,11 @@
   (let ((trees (mapcar (lambda (answer) (assumption-tree (with-fractions subject) (cadr answer))) answers)))
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
-    (if *is-generic* (caar answers) (throw 'asked (cons '|Question| trees)))))
+    (if *is-generic* (caar answers)
+        (let ((letter (and (has-noun subject '%atan2 '$atan2) (find-if 'has-open-sign (variables-in subject)))))
+          (throw 'asked (cons '|Question| (if letter (mapcar (lambda (answer) (assumption-tree letter (cadr answer))) answers) trees)))))))
+; In place of a letter's angle, which is 0 or π, people are asked for its sign.
+(defun has-open-sign (letter) (not (member (attempted '$sign letter) '($pos $neg $zero))))
 
 (defun suppose (tree)
   (push tree *answered*)
