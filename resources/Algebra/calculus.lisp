@@ -559,13 +559,11 @@
 (defun infinite-sum (f k from)
   (let ((letters (remove k (variables-in f))))
     (if letters
-        (let ((value (or (closed-sum f k from '$inf) (geometric-sum f k from))))
-          (if (and value (is-infinite-sum value f k from letters)) value
-              (let ((other (geometric-sum f k from)))
-                (if (and other (is-infinite-sum other f k from letters)) other (refuse "unsure")))))
+        (flet ((sure (value) (and value (is-infinite-sum value f k from letters) value)))
+          (or (sure (closed-sum f k from '$inf)) (sure (rest-of-sum f k from)) (refuse "unsure")))
         (multiple-value-bind (number is-sure) (number-of-sum f k from)
           (when (eq number 'diverges) (refuse "diverges"))
-          (let ((value (or (geometric-sum f k from) (closed-sum f k from '$inf))))
+          (let ((value (or (rest-of-sum f k from) (closed-sum f k from '$inf))))
             (cond ((and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5))) value)
                   ((and number (recognised number is-sure)))
                   (is-sure (note "decimals") (setq *has-decimals* t) number)
@@ -577,10 +575,10 @@
       (let* ((ratio (/ number (number-at constant))) (fraction (fraction-from (fraction-of (/ (fround (* ratio 5040)) 5040)))))
         (when (and (/= fraction 0) (is-near ratio fraction 1d-12)) (return (times (number-of fraction) constant)))))))
 
-; q^k sums up where |q| < 1.
-(defun geometric-sum (f k from)
-  (let* ((ratio (simplest (plain ($ratsimp (divided (maxima-substitute (plus k 1) k f) f))))))
-    (and (freeof k ratio) (simplest (divided (maxima-substitute from k f) (difference 1 ratio))))))
+; What is left of the sum up to n where all that depends on n is gone, as of q^k where |q| < 1.
+(defun rest-of-sum (f k from)
+  (let* ((n (variable-of '|place|)) (whole (closed-sum f k from n)) (terms (and whole ($expand whole))))
+    (and whole (simplest (sum-of-all (remove-if (lambda (term) (involves term n)) (if (is-call terms 'mplus) (cdr terms) (list terms))))))))
 (defun is-infinite-sum (value f k from letters)
   (let ((good 0) (bad 0))
     (at-points letters 12
