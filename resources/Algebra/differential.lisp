@@ -145,8 +145,13 @@
 
 (defun roots-with-counts (polynomial s)
   (let* (($multiplicities nil) (solved (attempted '$solve polynomial s)) (counts (cdr $multiplicities)))
-    (and solved (every (lambda (r) (is-explicit r s)) (cdr solved))
-         (mapcar (lambda (r count) (cons (simplest (caddr r)) count)) (cdr solved) counts))))
+    (and solved (every (lambda (r) (and (is-explicit r s) (or (cdr (variables-in polynomial)) (< (size-of r) (* 5 longest-solution))))) (cdr solved))
+         (mapcar (lambda (root count) (cons (simplest root) count))
+                 (let ((roots (mapcar 'caddr (cdr solved))))
+                   (or (and (eql ($hipow ($expand polynomial) s) 3) (null (cdr (variables-in polynomial))) (notany 'is-rational roots)
+                            (real-roots-of-cubic polynomial s))
+                       roots))
+                 counts))))
 
 ; Of a letter the basis for positive values is the usual one, and is right for all others, too.
 (defun basis-of (roots x)

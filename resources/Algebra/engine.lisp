@@ -546,9 +546,14 @@
           do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) ($rectform ($bfloat expression))))))
                (cond ((or (null value) (is-rational expression)) (return value))
                      ((null (size-in-bits value)) (return (number-at expression))) ; maxima has a double for it, and no more
-                     ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted))) (return value))
+                     ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted)))
+                      (return (without-noise value (- (size-in-bits value) (* 2.7 digits)))))
                      ((> digits most-digits) (return (if (< (size-in-bits value) (- digits)) 0 value))))
                (setq former value)))))
+; A real number that comes of complex ones has an imaginary part of nothing but last digits.
+(defun without-noise (value least-bits)
+  (flet ((part (x) (if (and (is-call x 'bigfloat) (< (caddr x) least-bits)) 0 x)))
+    (plus (part ($realpart value)) (times '$%i (part ($imagpart value))))))
 ; The power of two above the larger part of a complex number; nil for what is none.
 (defun size-in-bits (value)
   (let ((parts (list ($realpart value) ($imagpart value))))
