@@ -145,7 +145,7 @@
 
 (defun roots-with-counts (polynomial s)
   (let* (($multiplicities nil) (solved (attempted '$solve polynomial s)) (counts (cdr $multiplicities)))
-    (and solved (every (lambda (r) (and (is-explicit r s) (or (cdr (variables-in polynomial)) (< (size-of r) (* 5 longest-solution))))) (cdr solved))
+    (and solved (every (lambda (r) (is-explicit r s)) (cdr solved))
          (mapcar (lambda (root count) (cons (simplest root) count))
                  (let ((roots (mapcar 'caddr (cdr solved))))
                    (or (and (eql ($hipow ($expand polynomial) s) 3) (null (cdr (variables-in polynomial))) (notany 'is-rational roots)

@@ -139,6 +139,8 @@
     (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved)))))
 
 (defconstant longest-solution 90)
+; To simplify the roots of most polynomials of degree 4 takes seconds, and leaves them too long.
+(defun can-become-short (roots) (every (lambda (root) (< (size-of root) (* 2 longest-solution))) roots))
 (defun solve-fraction (equation x)
   (let* ((top ($factor ($num ($ratsimp (difference-of equation))))) (factors (if (is-call top 'mtimes) (cdr top) (list top))) (solutions nil))
     (dolist (factor factors)
@@ -150,7 +152,7 @@
   (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
          (three (and (eql degree 3) (null letters) (real-roots-of-cubic polynomial x)))
          (found (or three (explicit-solutions polynomial x)))
-         (roots (mapcar (lambda (root) (simplest root)) found)))
+         (roots (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest root)) found))))
     (cond ((and roots (or letters (every (lambda (root) (< (size-of root) longest-solution)) roots))) roots)
           (letters (refuse "unsolved"))
           (t (note "decimals") (decimal-roots polynomial x)))))

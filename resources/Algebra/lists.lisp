@@ -43,7 +43,7 @@
   (square m)
   (let* ((x (variable-of (intern "eigenvalue" :names))) (n (width-of m))
          (polynomial ($expand ($determinant (matrix-of (plus m (times (times -1 x) (identity-matrix n)))))))
-         (counted (roots-with-counts polynomial x)))
+         (counted (and (or (has-variables m) (can-become-short (cdr (attempted '$solve polynomial x)))) (roots-with-counts polynomial x))))
     (if (and counted (or (has-variables m) (every (lambda (r) (< (size-of (car r)) longest-solution)) counted))) counted
         (if (has-variables m) (refuse "unsolved")
             (progn (note "decimals") (mapcar (lambda (r) (cons r 1)) (decimal-roots polynomial x)))))))
@@ -52,7 +52,7 @@
 (define |Eigensystem| (m) (let ((pairs (eigen-pairs m))) (make-list-of (list (make-list-of (mapcar 'car pairs)) (make-list-of (mapcar 'cdr pairs))))))
 (defun eigen-pairs (m)
   (loop for (value . count) in (eigenvalues-of m)
-        append (let ((vectors (or (and (not (holds-double value)) (null-space (plus m (times (times -1 value) (identity-matrix (width-of m))))))
+        append (let ((vectors (or (and (or (is-rational value) (has-variables m) (> count 1) (not *has-decimals*)) (null-space (plus m (times (times -1 value) (identity-matrix (width-of m))))))
                                   (list (decimal-eigenvector m value)))))
                  (loop for i from 0 below count collect (cons value (or (nth i vectors) (make-list-of (loop repeat (width-of m) collect 0))))))))
 ; Of an eigenvalue that stands alone: each column of the adjoint of m - x is one.
