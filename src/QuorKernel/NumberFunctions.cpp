@@ -142,9 +142,17 @@ ExprRef add(ExprObject const* call, EvaluationData&)
     return std::isfinite(sum) ? exactOr(makeNumber(sum, areKnownIntegers(call)), call) : nullptr;
 }
 
+// v^T is a row.
+bool isTransposed(ExprObject const* power)
+{
+    ExprObject const* const exponent = power->length() == 2 ? power->part(2) : nullptr;
+    return exponent && keepsExact() && power->part(1)->isList() && exponent->isSymbol() &&
+           std::string_view(exponent->text()) == "T";
+}
+
 ExprRef raise(ExprObject const* call, EvaluationData&)
 {
-    if (std::ranges::any_of(ArgumentsOf(call), isMatrix, &ExprRef::get))
+    if (std::ranges::any_of(ArgumentsOf(call), isMatrix, &ExprRef::get) || isTransposed(call))
         return nullptr; // the power of a matrix, or to one
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
@@ -469,12 +477,24 @@ ExprRef evaluateBars(ExprObject const* call, EvaluationData&)
     return Evaluate(MakeFunctionExpr(isTable(value) ? "Det" : "Abs", ExprRef(value)).get());
 }
 
+// a × b and a · b, which the algebra tells from a b where they are lists.
+ExprRef multiplyBySign(ExprObject const* call, EvaluationData&)
+{
+    const std::vector<ExprRef> factors = ArgumentsOf(call);
+    const auto mayBeList = [](ExprRef const& factor) { return factor->isList() || isOpen(factor.get()); };
+    return std::ranges::any_of(factors, mayBeList)
+               ? nullptr
+               : Evaluate(MakeFunctionExpr(Symbol::Times, std::span(factors)).get());
+}
+
 constexpr FunctionRow rows[] = {
     {"Plus", add},
     {"Times", multiply, true},
     {"Power", raise},
     {"Mod", entryByEntry<mod>},
     {"BracketingBar", evaluateBars},
+    {"DotOperator", multiplyBySign},
+    {"Multiplication", multiplyBySign},
     {"Abs", entryByEntry<applyToNumber<std::fabs, false>>},
     {"Round", entryByEntry<applyToNumber<std::nearbyint, true>>},
     {"Floor", entryByEntry<applyToNumber<std::floor, true>>},

@@ -436,6 +436,26 @@ bool multipliesMatrices(ExprObject const* call)
     return std::ranges::any_of(factors, isMatrix) && std::ranges::count_if(factors, isList) > 1;
 }
 
+// A letter without a value stands for one.
+bool isOneNumber(ExprRef const& operand)
+{
+    if (operand->isSymbol()) {
+        const ExprRef value = Kernel::running().values.get(operand.get()).expression;
+        return !value || value->isNumber();
+    }
+    return operand->isNumber() ||
+           (isCalculation(operand.get()) && std::ranges::all_of(ArgumentsOf(operand.get()), isOneNumber));
+}
+
+// A - λ has λ not only on the diagonal.
+bool addsNumberToMatrix(ExprObject const* sum)
+{
+    const std::vector<ExprRef> terms =
+        sum->isCallOf(Symbol::Plus) ? ArgumentsOf(sum) : std::vector<ExprRef>();
+    const auto isMatrix = [](ExprRef const& term) { return isOfLists(term.get(), isSquare); };
+    return std::ranges::any_of(terms, isMatrix) && std::ranges::any_of(terms, isOneNumber);
+}
+
 }
 
 ExprObject const* FindUnsetSymbol(ExprObject const* value)
@@ -531,6 +551,9 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
         return std::nullopt;
     if (isCalculation(formula) && joinsConditions(formula))
         return remarkOnConditions();
+    const auto isFunction = [](ExprRef const& factor) { return factor->isCallOf(Symbol::Function); };
+    if (formula->isCallOf(Symbol::Times) && std::ranges::any_of(ArgumentsOf(formula), isFunction))
+        return remarkOnSpelling("f"); // sin² x
     for (int i = 1; i <= formula->length(); ++i)
         if (std::optional<Remark> remark = RemarkOnRefused(formula->part(i)))
             return remark;
@@ -590,6 +613,24 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
                                {name->text(), std::string(parts[0]->text()) + ' ' + parts[1]->text()})};
 }
 
+// The names of d/dx and dy/dx, as they are typed.
+static std::optional<Remark> remarkOnDifferentials(ExprObject const* product)
+{
+    const auto isName = [](ExprObject const* name) {
+        const std::string_view text = name->isSymbol() ? name->text() : "";
+        return text.starts_with('d') && text.size() <= 2 && !Kernel::running().values.get(name).expression;
+    };
+    const std::vector<ExprRef> factors =
+        product->isCallOf(Symbol::Times, 2) ? ArgumentsOf(product) : std::vector<ExprRef>();
+    if (factors.empty() || !isName(factors[0].get()) || !factors[1]->isCallOf(Symbol::Power, 2))
+        return std::nullopt;
+    ExprObject const* const divisor = factors[1]->part(1);
+    if (!isName(divisor) || std::strlen(divisor->text()) != 2)
+        return std::nullopt;
+    return Remark{"name",
+                  Told("Here {1} is a name. The derivative of x^2 is diff(x^2, x).", {divisor->text()})};
+}
+
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
     if (input->isSymbol()) {
@@ -606,7 +647,12 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return Remark{"matrix",
                       Told("This was calculated entry by entry, not as a product or power of matrices.") +
                           ' ' + Told(WayToAlgebraSystem)};
+    if (Kernel::running().keepsExact && addsNumberToMatrix(input))
+        return Remark{"matrix", Told("A number is added to each entry of a matrix. The unit matrix with two "
+                                     "rows is IdentityMatrix[2].")};
     if (std::optional<Remark> remark = remarkOnSign(input))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnDifferentials(input))
         return remark;
     if (std::optional<Remark> remark =
             Kernel::running().keepsExact ? remarkOnForgottenBrackets(input) : std::nullopt)
