@@ -219,10 +219,13 @@ ProductSign const* productSignIn(ExprObject const* token)
     return found == std::end(productSigns) || !Kernel::running().algebra.isInstalled() ? nullptr : found;
 }
 
-// The signs stand among the factors, as operands. With numbers there is only one product.
-ExprRef withProductSigns(ExprRef const& product)
+// The signs stand among the factors, as operands. With numbers there is only one product. A factor gives no
+// name a value: P(X = 2).
+ExprRef productOf(std::vector<ExprRef> factors)
 {
-    std::vector<ExprRef> factors = ArgumentsOf(product.get());
+    for (ExprRef& factor : factors)
+        if (factor->isCallOf(Symbol::Set, 2))
+            factor = MakeFunctionExpr(Symbol::Equal, factor->part(1), factor->part(2));
     for (ProductSign const& each : productSigns)
         for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
             if (!factors[i]->isSymbol() || std::string_view(factors[i]->text()) != each.function)
@@ -234,7 +237,7 @@ ExprRef withProductSigns(ExprRef const& product)
             }
             factors.erase(factors.begin() + std::ptrdiff_t(i--));
         }
-    return factors.size() == 1 ? factors.front() : MakeFunctionExpr(product->head(), std::span(factors));
+    return factors.size() == 1 ? factors.front() : MakeFunctionExpr(Symbol::Times, std::span(factors));
 }
 
 // Puts the operands in their places, and symbols into their contexts.
@@ -263,7 +266,7 @@ public:
         if (isNoFunction(call->head()))
             refuseCall(call->head(), source);
         if (call->isCallOf(Symbol::Times))
-            call = withProductSigns(call);
+            call = productOf(ArgumentsOf(call.get()));
         return WithRanges(std::move(call));
     }
 

@@ -27,6 +27,8 @@
 
 namespace {
 
+constexpr std::string_view comparisons[] = {"Equal",     "Greater", "GreaterEqual", "Less",
+                                            "LessEqual", "SameQ",   "Unequal",      "UnsameQ"};
 // Calls of them are formulas, which may hold letters.
 constexpr std::string_view formulas[] = {
     "Abs",     "ArcCos",       "ArcSin", "ArcTan",    "And",       "Cos",    "Equal", "Exp",   "Floor",
@@ -184,8 +186,6 @@ bool isCalculation(ExprObject const* call)
 // n > 2 & n < 5 is a function times n.
 bool joinsConditions(ExprObject const* calculation)
 {
-    constexpr std::string_view comparisons[] = {"Equal",     "Greater", "GreaterEqual", "Less",
-                                                "LessEqual", "SameQ",   "Unequal",      "UnsameQ"};
     return std::ranges::any_of(ArgumentsOf(calculation), [&](ExprRef const& operand) {
         return operand->isCallOf(Symbol::Function, 1) && isOneOf(comparisons, operand->part(1)->head());
     });
@@ -613,6 +613,20 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
                                {name->text(), std::string(parts[0]->text()) + ' ' + parts[1]->text()})};
 }
 
+// E[X] and P(X = 2): nothing calls a number, or is multiplied by a condition.
+static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call)
+{
+    if (call->head()->isSymbol() && IsConstant(call->head()->text()))
+        return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
+    const std::vector<ExprRef> factors =
+        call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
+    for (std::size_t i = 0; i + 1 < factors.size(); ++i)
+        if (factors[i]->isSymbol() && isOneOf(comparisons, factors[i + 1]->head()) &&
+            Kernel::running().writtenCalls.contains(std::string_view(factors[i]->text())))
+            return Remark{"unknown", TextOnUnknownFunction(factors[i]->text())};
+    return std::nullopt;
+}
+
 // The names of d/dx and dy/dx, as they are typed.
 static std::optional<Remark> remarkOnDifferentials(ExprObject const* product)
 {
@@ -653,6 +667,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark = remarkOnSign(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnDifferentials(input))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnLetterAsFunction(input))
         return remark;
     if (std::optional<Remark> remark =
             Kernel::running().keepsExact ? remarkOnForgottenBrackets(input) : std::nullopt)
