@@ -477,12 +477,16 @@ ExprRef evaluateBars(ExprObject const* call, EvaluationData&)
     return Evaluate(MakeFunctionExpr(isTable(value) ? "Det" : "Abs", ExprRef(value)).get());
 }
 
-// a × b and a · b, which the algebra tells from a b where they are lists.
+// a × b and a · b, which the algebra tells from a b where they are vectors. Columns of measured values, with
+// names above them, are none.
 ExprRef multiplyBySign(ExprObject const* call, EvaluationData&)
 {
     const std::vector<ExprRef> factors = ArgumentsOf(call);
+    const auto isMeasured = [](ExprRef const& factor) {
+        return factor->isList() && HeadingCount(factor.get()) > 0;
+    };
     const auto mayBeList = [](ExprRef const& factor) { return factor->isList() || isOpen(factor.get()); };
-    return std::ranges::any_of(factors, mayBeList)
+    return std::ranges::any_of(factors, mayBeList) && std::ranges::none_of(factors, isMeasured)
                ? nullptr
                : Evaluate(MakeFunctionExpr(Symbol::Times, std::span(factors)).get());
 }
