@@ -415,6 +415,13 @@ bool isPlainValue(ExprObject const* value)
            value == BuiltinSymbol(Symbol::False);
 }
 
+// What an equation is about may stand for a list: x in A x = b.
+bool isAboutLetterIn(ExprObject const* side)
+{
+    return std::ranges::any_of(Kernel::running().values.open,
+                               [side](ExprRef const& letter) { return side->contains(letter.get()); });
+}
+
 // Empty where it depends on what symbols stand for.
 std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
 {
@@ -423,8 +430,10 @@ std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
                           (a->kind() != ExprKind::BigInteger || b->kind() != ExprKind::BigInteger));
     if (a == b || !a->isList() || !b->isList())
         return a == b ? std::optional(true) : std::nullopt;
-    if (a->length() != b->length())
-        return false;
+    if (a->length() != b->length()) {
+        const bool mayFit = a->length() > 0 && b->length() > 0 && (isAboutLetterIn(a) || isAboutLetterIn(b));
+        return mayFit ? std::nullopt : std::optional(false);
+    }
     const std::vector<ExprRef> ofA = ArgumentsOf(a), ofB = ArgumentsOf(b);
     std::optional<bool> result = true;
     for (std::size_t i = 0; i < ofA.size() && result != false; ++i)
