@@ -9,6 +9,7 @@
         ((and (is-call x 'mequal) (or (is-list (cadr x)) (is-list (caddr x))))
          (unless (and (is-list (cadr x)) (is-list (caddr x))) (refuse "nolist"))
          (unless (= (length (cadr x)) (length (caddr x))) (refuse "shapes"))
+         (when (and (is-matrix (cadr x)) (is-matrix (caddr x)) (/= (width-of (cadr x)) (width-of (caddr x)))) (refuse "nolist"))
          (mapcan (lambda (a b) (equations-of (list '(mequal simp) a b))) (cdadr x) (cdaddr x)))
         ((is-call x 'mequal) (list x))
         ((eq x t) nil)

@@ -203,6 +203,43 @@ ExprRef callOfOperator(ExprObject const* read)
                : nullptr;
 }
 
+// Between vectors they are products of their own. The first binds more tightly: a · b × c.
+struct ProductSign
+{
+    std::u16string_view sign;
+    char const* function;
+};
+constexpr ProductSign productSigns[] = {
+    {u"\u00D7", "Multiplication"}, {u"\u00B7", "DotOperator"}, {u"\u22C5", "DotOperator"}};
+
+ProductSign const* productSignIn(ExprObject const* token)
+{
+    const std::u16string text = LinkTextToUnicode(token->text());
+    auto const* const found = std::ranges::find(productSigns, text, &ProductSign::sign);
+    return found == std::end(productSigns) || !Kernel::running().algebra.isInstalled() ? nullptr : found;
+}
+
+// The signs stand among the factors, as operands. With numbers there is only one product. A factor gives no
+// name a value: P(X = 2).
+ExprRef productOf(std::vector<ExprRef> factors)
+{
+    for (ExprRef& factor : factors)
+        if (factor->isCallOf(Symbol::Set, 2))
+            factor = MakeFunctionExpr(Symbol::Equal, factor->part(1), factor->part(2));
+    for (ProductSign const& each : productSigns)
+        for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
+            if (!factors[i]->isSymbol() || std::string_view(factors[i]->text()) != each.function)
+                continue;
+            const bool hasNumber = factors[i - 1]->isNumber() || factors[i + 1]->isNumber();
+            if (!hasNumber) {
+                factors[i - 1] = MakeFunctionExpr(each.function, factors[i - 1], factors[i + 1]);
+                factors.erase(factors.begin() + std::ptrdiff_t(i) + 1);
+            }
+            factors.erase(factors.begin() + std::ptrdiff_t(i--));
+        }
+    return factors.size() == 1 ? factors.front() : MakeFunctionExpr(Symbol::Times, std::span(factors));
+}
+
 // Puts the operands in their places, and symbols into their contexts.
 class InputExpression
 {
@@ -228,6 +265,8 @@ public:
         ExprRef call = ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
         if (isNoFunction(call->head()))
             refuseCall(call->head(), source);
+        if (call->isCallOf(Symbol::Times))
+            call = productOf(ArgumentsOf(call.get()));
         return WithRanges(std::move(call));
     }
 
@@ -765,6 +804,8 @@ public:
             const int characters = int(LinkTextToUnicode(box->text()).size());
             if (Fraction const* const fraction = fractionIn(token))
                 addFraction(*fraction, token.substr(fraction->sign.size()), characters);
+            else if (ProductSign const* const sign = productSignIn(box))
+                addProductSign(*sign);
             else if (token != "\u00B0" || !changeNumberBefore(" \u00B0", characters))
                 addToken(token, characters);
         } else if (IsDifferential(box)) {
@@ -812,6 +853,12 @@ public:
     }
 
 private:
+    void addProductSign(ProductSign const& sign)
+    {
+        addToken("* " + std::string(OperandPrefix) + std::to_string(operands.size()) + " *", 1);
+        operands.push_back(MakeSymbolExpr(sign.function));
+    }
+
     void addOperand(ExprObject const* boxes, ExprRef (*read)(ExprObject const*))
     {
         const int start = length;

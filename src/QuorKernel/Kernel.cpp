@@ -328,7 +328,7 @@ void Kernel::answerInput(ExprObject const* input)
     outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);
     const bool isUnderstood = keepsExact && reports == reportsBefore;
     if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(input).get());
-        remark && reports == reportsBefore)
+        remark && (reports == reportsBefore || value == ExprRef(Symbol::Null)))
         report("General", remark->tag, remark->text);
     // What was not understood is no answer to itself.
     if (isUnderstood || reports == reportsBefore || value != debugger.unmarked(input))

@@ -26,18 +26,31 @@ constexpr OtherName constants[] = {{"Pi", "%pi"},
                                    {"False", "false"},
                                    {"EulerGamma", "%gamma"},
                                    {"GoldenRatio", "%phi"}};
-constexpr OtherName functions[] = {{"And", "and"},         {"BracketingBar", "in_bars"},
-                                   {"Ceiling", "ceiling"}, {"Cross", "cross_product"},
-                                   {"Dot", "."},           {"Equal", "="},
-                                   {"Floor", "floor"},     {"Greater", ">"},
-                                   {"GreaterEqual", ">="}, {"Integrate", "integrate"},
-                                   {"Less", "<"},          {"LessEqual", "<="},
-                                   {"List", "["},          {"Log", "log"},
-                                   {"Not", "not"},         {"Or", "or"},
-                                   {"Product", "product"}, {"Rule", "->"},
-                                   {"Set", "="},           {"Sqrt", "sqrt"},
-                                   {"SetDelayed", ":="},   {"Subscript", "@"},
-                                   {"Sum", "sum"},         {"Unequal", "#"}};
+constexpr OtherName functions[] = {{"And", "and"},
+                                   {"BracketingBar", "in_bars"},
+                                   {"Ceiling", "ceiling"},
+                                   {"Cross", "cross_product"},
+                                   {"Dot", "."},
+                                   {"Equal", "="},
+                                   {"Floor", "floor"},
+                                   {"Greater", ">"},
+                                   {"GreaterEqual", ">="},
+                                   {"Integrate", "integrate"},
+                                   {"Less", "<"},
+                                   {"LessEqual", "<="},
+                                   {"List", "["},
+                                   {"Log", "log"},
+                                   {"Multiplication", "cross_product"},
+                                   {"Not", "not"},
+                                   {"Or", "or"},
+                                   {"Product", "product"},
+                                   {"Rule", "->"},
+                                   {"Set", "="},
+                                   {"Sqrt", "sqrt"},
+                                   {"SetDelayed", ":="},
+                                   {"Subscript", "@"},
+                                   {"Sum", "sum"},
+                                   {"Unequal", "#"}};
 
 struct ShownSign
 {
@@ -369,6 +382,8 @@ ExprRef InMaximasNames(ExprObject const* expression)
         return MaximaCall("sqrt", {InMaximasNames(expression->part(1))});
     if (name == "D")
         return withoutRanges("diff", expression);
+    if (name == "DotOperator") // maxima's own products are those of lists, too
+        return MakeFunctionExpr(Symbol::Times, std::span<ExprRef const>(allInMaxima(expression)));
     if (name == "Integrate" || name == "Sum" || name == "Product")
         return withoutRanges(name == "Integrate" ? "integrate"
                              : name == "Sum"     ? "sum"

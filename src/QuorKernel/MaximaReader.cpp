@@ -170,38 +170,9 @@ private:
     {
         std::vector<ExprRef> prepared;
         const bool hasIntegral = std::ranges::any_of(pieces, isIntegral);
-        while (!pieces.empty()) {
-            const bool isCross = isToken(pieces[0], u"×") && pieces.size() > 1 && endsWithFactor(prepared);
-            const std::size_t count =
-                isCross ? takeCrossProduct(pieces, prepared) : takeOperand(pieces, prepared, hasIntegral);
-            pieces = pieces.subspan(count);
-        }
+        while (!pieces.empty())
+            pieces = pieces.subspan(takeOperand(pieces, prepared, hasIntegral));
         return prepared;
-    }
-
-    // Behind a / it would take away what that divides by.
-    static bool endsWithFactor(std::vector<ExprRef> const& prepared)
-    {
-        const bool isDivisor = prepared.size() > 1 && isToken(prepared[prepared.size() - 2], u"/");
-        return !prepared.empty() && !isDivisor && !isToken(prepared.back(), u")") &&
-               !isToken(prepared.back(), u"|");
-    }
-
-    // That of vectors, if they are.
-    std::size_t takeCrossProduct(Pieces pieces, std::vector<ExprRef>& prepared) const
-    {
-        std::vector<ExprRef> right;
-        std::size_t count = 1;
-        if (isToken(pieces[1], u"(")) {
-            count += closing(pieces, 1);
-            right.push_back(operand(read(pieces.subspan(2, count - 3))));
-        } else {
-            count += takeOperand(pieces.subspan(1), right, false);
-        }
-        const ExprRef left = InMaximasNames(ReadBoxes(prepared.back().get()).get());
-        prepared.back() =
-            operand(MaximaCall("cross_product", {left, InMaximasNames(ReadBoxes(right.back().get()).get())}));
-        return count;
     }
 
     static bool isIntegral(ExprRef const& piece)

@@ -142,9 +142,17 @@ ExprRef add(ExprObject const* call, EvaluationData&)
     return std::isfinite(sum) ? exactOr(makeNumber(sum, areKnownIntegers(call)), call) : nullptr;
 }
 
+// v^T is a row.
+bool isTransposed(ExprObject const* power)
+{
+    ExprObject const* const exponent = power->length() == 2 ? power->part(2) : nullptr;
+    return exponent && keepsExact() && power->part(1)->isList() && exponent->isSymbol() &&
+           std::string_view(exponent->text()) == "T";
+}
+
 ExprRef raise(ExprObject const* call, EvaluationData&)
 {
-    if (std::ranges::any_of(ArgumentsOf(call), isMatrix, &ExprRef::get))
+    if (std::ranges::any_of(ArgumentsOf(call), isMatrix, &ExprRef::get) || isTransposed(call))
         return nullptr; // the power of a matrix, or to one
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
@@ -431,6 +439,13 @@ bool isPlainValue(ExprObject const* value)
            value == BuiltinSymbol(Symbol::False);
 }
 
+// What an equation is about may stand for a list: x in A x = b.
+bool isAboutLetterIn(ExprObject const* side)
+{
+    return std::ranges::any_of(Kernel::running().values.open,
+                               [side](ExprRef const& letter) { return side->contains(letter.get()); });
+}
+
 // Empty where it depends on what symbols stand for.
 std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
 {
@@ -439,8 +454,10 @@ std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
                           (a->kind() != ExprKind::BigInteger || b->kind() != ExprKind::BigInteger));
     if (a == b || !a->isList() || !b->isList())
         return a == b ? std::optional(true) : std::nullopt;
-    if (a->length() != b->length())
-        return false;
+    if (a->length() != b->length()) {
+        const bool mayFit = a->length() > 0 && b->length() > 0 && (isAboutLetterIn(a) || isAboutLetterIn(b));
+        return mayFit ? std::nullopt : std::optional(false);
+    }
     const std::vector<ExprRef> ofA = ArgumentsOf(a), ofB = ArgumentsOf(b);
     std::optional<bool> result = true;
     for (std::size_t i = 0; i < ofA.size() && result != false; ++i)
@@ -493,12 +510,28 @@ ExprRef evaluateBars(ExprObject const* call, EvaluationData&)
     return Evaluate(MakeFunctionExpr(isTable(value) ? "Det" : "Abs", ExprRef(value)).get());
 }
 
+// a × b and a · b, which the algebra tells from a b where they are vectors. Columns of measured values, with
+// names above them, are none.
+ExprRef multiplyBySign(ExprObject const* call, EvaluationData&)
+{
+    const std::vector<ExprRef> factors = ArgumentsOf(call);
+    const auto isMeasured = [](ExprRef const& factor) {
+        return factor->isList() && HeadingCount(factor.get()) > 0;
+    };
+    const auto mayBeList = [](ExprRef const& factor) { return factor->isList() || isOpen(factor.get()); };
+    return std::ranges::any_of(factors, mayBeList) && std::ranges::none_of(factors, isMeasured)
+               ? nullptr
+               : Evaluate(MakeFunctionExpr(Symbol::Times, std::span(factors)).get());
+}
+
 constexpr FunctionRow rows[] = {
     {"Plus", add},
     {"Times", multiply, true},
     {"Power", raise},
     {"Mod", entryByEntry<mod>},
     {"BracketingBar", evaluateBars},
+    {"DotOperator", multiplyBySign},
+    {"Multiplication", multiplyBySign},
     {"Abs", entryByEntry<applyToNumber<std::fabs, false>>},
     {"Round", entryByEntry<applyToNumber<std::nearbyint, true>>},
     {"Floor", entryByEntry<applyToNumber<std::floor, true>>},

@@ -27,6 +27,8 @@
 
 namespace {
 
+constexpr std::string_view comparisons[] = {"Equal",     "Greater", "GreaterEqual", "Less",
+                                            "LessEqual", "SameQ",   "Unequal",      "UnsameQ"};
 // Calls of them are formulas, which may hold letters.
 constexpr std::string_view formulas[] = {
     "Abs",     "ArcCos",       "ArcSin", "ArcTan",    "And",       "Cos",    "Equal", "Exp",   "Floor",
@@ -184,8 +186,6 @@ bool isCalculation(ExprObject const* call)
 // n > 2 & n < 5 is a function times n.
 bool joinsConditions(ExprObject const* calculation)
 {
-    constexpr std::string_view comparisons[] = {"Equal",     "Greater", "GreaterEqual", "Less",
-                                                "LessEqual", "SameQ",   "Unequal",      "UnsameQ"};
     return std::ranges::any_of(ArgumentsOf(calculation), [&](ExprRef const& operand) {
         return operand->isCallOf(Symbol::Function, 1) && isOneOf(comparisons, operand->part(1)->head());
     });
@@ -436,6 +436,26 @@ bool multipliesMatrices(ExprObject const* call)
     return std::ranges::any_of(factors, isMatrix) && std::ranges::count_if(factors, isList) > 1;
 }
 
+// A letter without a value stands for one.
+bool isOneNumber(ExprRef const& operand)
+{
+    if (operand->isSymbol()) {
+        const ExprRef value = Kernel::running().values.get(operand.get()).expression;
+        return !value || value->isNumber();
+    }
+    return operand->isNumber() ||
+           (isCalculation(operand.get()) && std::ranges::all_of(ArgumentsOf(operand.get()), isOneNumber));
+}
+
+// A - λ has λ not only on the diagonal.
+bool addsNumberToMatrix(ExprObject const* sum)
+{
+    const std::vector<ExprRef> terms =
+        sum->isCallOf(Symbol::Plus) ? ArgumentsOf(sum) : std::vector<ExprRef>();
+    const auto isMatrix = [](ExprRef const& term) { return isOfLists(term.get(), isSquare); };
+    return std::ranges::any_of(terms, isMatrix) && std::ranges::any_of(terms, isOneNumber);
+}
+
 }
 
 ExprObject const* FindUnsetSymbol(ExprObject const* value)
@@ -531,6 +551,9 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
         return std::nullopt;
     if (isCalculation(formula) && joinsConditions(formula))
         return remarkOnConditions();
+    const auto isFunction = [](ExprRef const& factor) { return factor->isCallOf(Symbol::Function); };
+    if (formula->isCallOf(Symbol::Times) && std::ranges::any_of(ArgumentsOf(formula), isFunction))
+        return remarkOnSpelling("f"); // sin² x
     for (int i = 1; i <= formula->length(); ++i)
         if (std::optional<Remark> remark = RemarkOnRefused(formula->part(i)))
             return remark;
@@ -590,6 +613,38 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
                                {name->text(), std::string(parts[0]->text()) + ' ' + parts[1]->text()})};
 }
 
+// E[X] and P(X = 2): nothing calls a number, or is multiplied by a condition.
+static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call)
+{
+    if (call->head()->isSymbol() && IsConstant(call->head()->text()))
+        return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
+    const std::vector<ExprRef> factors =
+        call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
+    for (std::size_t i = 0; i + 1 < factors.size(); ++i)
+        if (factors[i]->isSymbol() && isOneOf(comparisons, factors[i + 1]->head()) &&
+            Kernel::running().writtenCalls.contains(std::string_view(factors[i]->text())))
+            return Remark{"unknown", TextOnUnknownFunction(factors[i]->text())};
+    return std::nullopt;
+}
+
+// The names of d/dx and dy/dx, as they are typed.
+static std::optional<Remark> remarkOnDifferentials(ExprObject const* product)
+{
+    const auto isName = [](ExprObject const* name) {
+        const std::string_view text = name->isSymbol() ? name->text() : "";
+        return text.starts_with('d') && text.size() <= 2 && !Kernel::running().values.get(name).expression;
+    };
+    const std::vector<ExprRef> factors =
+        product->isCallOf(Symbol::Times, 2) ? ArgumentsOf(product) : std::vector<ExprRef>();
+    if (factors.empty() || !isName(factors[0].get()) || !factors[1]->isCallOf(Symbol::Power, 2))
+        return std::nullopt;
+    ExprObject const* const divisor = factors[1]->part(1);
+    if (!isName(divisor) || std::strlen(divisor->text()) != 2)
+        return std::nullopt;
+    return Remark{"name",
+                  Told("Here {1} is a name. The derivative of x^2 is diff(x^2, x).", {divisor->text()})};
+}
+
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
     if (input->isSymbol()) {
@@ -606,7 +661,14 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return Remark{"matrix",
                       Told("This was calculated entry by entry, not as a product or power of matrices.") +
                           ' ' + Told(WayToAlgebraSystem)};
+    if (Kernel::running().keepsExact && addsNumberToMatrix(input))
+        return Remark{"matrix", Told("A number is added to each entry of a matrix. The unit matrix with two "
+                                     "rows is IdentityMatrix[2].")};
     if (std::optional<Remark> remark = remarkOnSign(input))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnDifferentials(input))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnLetterAsFunction(input))
         return remark;
     if (std::optional<Remark> remark =
             Kernel::running().keepsExact ? remarkOnForgottenBrackets(input) : std::nullopt)

@@ -23,6 +23,7 @@ TEST(FormulaWords, BeginBehindABlankWithoutASign)
         {"it is ±", "±"},
         {"is a - ", "a - "},
         {"let x ∈ ℝ", "x ∈ ℝ"},
+        {"so ∀ x ∈ A", "∀ x ∈ A"},
         {"the line a x + b", "x + b"},
         {"one\nx", "x"},
         {"so k > ", "k > "},
@@ -58,6 +59,7 @@ TEST(FormulaWords, EndAtABlankWithoutASign)
         {"xx, ", "y", ", ", true},  {"xx). ", "T", "). ", true},  {"f(x, ", "y", ", ", false},
         {"(x). ", "T", ". ", true}, {"xx", "\"", "", true},       {"xx.", "\n", ".", true},
         {"xx: ", "y", ": ", true},  {"xx! ", "y", " ", true},     {" ", "y", " ", false},
+        {"x ∑ ", "k", " ", false},  {"xx ", "∑", " ", true},      {"x ∑x ", "k", " ", true},
         {"xx ", "±", " ", false},   {"xx + … ", "y", " ", true},  {"xx+....", "\n", ".", true},
         {"x,x[ ", "y", "[ ", true}, {"x∈]0,1[ ", "y", " ", true}, {"x∈[0,1[∪[2, ", "3", ", ", false},
     };

@@ -37,6 +37,12 @@ bool isSign(char16_t c)
     return isAmong(c, u"=<>~+-*/") || (c > u'\x7F' && isOfType(c, InfixToken) && !isOfType(c, MatchfixToken));
 }
 
+// ∑ and ∀ have their operand behind them alone.
+bool goesOnBehind(char16_t sign)
+{
+    return isSign(sign) || isPrefix(sign);
+}
+
 // 1 for a bracket that opens, -1 for one that closes. Those of the intervals ]a, b[ and [a, b[ are told by
 // the side on which they stand close to something.
 int bracketAt(std::u16string_view text, std::size_t place)
@@ -91,7 +97,7 @@ bool isBesideSign(std::u16string_view line, std::size_t blank)
 {
     const std::u16string_view behind = line.substr(blank + 1);
     const bool isOfNumber = !behind.empty() && isPrefix(behind[0]) && behind.substr(1, 1) != u" ";
-    return isSign(line[blank - 1]) || (!behind.empty() && isSign(behind[0]) && !isOfNumber);
+    return goesOnBehind(line[blank - 1]) || (!behind.empty() && isSign(behind[0]) && !isOfNumber);
 }
 
 }
@@ -111,8 +117,8 @@ bool EndsFormulaInWords(std::u16string_view outline, char16_t next)
     if (isQuote(next) || next == u'\n')
         return true;
     const std::size_t end = outline.find_last_not_of(u' ') + 1;
-    return end > 0 && end < outline.size() && next != u' ' && !isSign(next) && !isSign(outline[end - 1]) &&
-           insideOpenBracket(outline) == 0;
+    return end > 0 && end < outline.size() && next != u' ' && !isSign(next) &&
+           !goesOnBehind(outline[end - 1]) && insideOpenBracket(outline) == 0;
 }
 
 std::u16string_view MarksBehindFormula(std::u16string_view outline)

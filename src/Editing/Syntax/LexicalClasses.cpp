@@ -98,11 +98,26 @@ bool isComment(Box const& box)
     return content.is(BoxTypeNumber::RowBox) && static_cast<RowBox const&>(content).isComment();
 }
 
+// The row that begins behind the first sign of a = b = c.
+bool goesOnWithChain(Box const& row)
+{
+    Box const* const outer = row.parent;
+    if (!outer || !outer->is(BoxTypeNumber::RowBox) || outer->children().back().get() != &row)
+        return false;
+    const auto signOf = [](Box const& chain) -> LexicalClass const* {
+        for (BoxSlot const& child : chain.children())
+            if (LexicalClassOf(*child)->type() == InfixToken)
+                return LexicalClassOf(*child);
+        return nullptr;
+    };
+    return signOf(row) && signOf(row) == signOf(*outer);
+}
+
 }
 
 int RowIndentIncrement(int level, Box const* row)
 {
-    if (row->is(BoxTypeNumber::TextBox))
+    if (row->is(BoxTypeNumber::TextBox) || goesOnWithChain(*row))
         return level;
     bool isBelowRemark = false; // or an empty line: it begins as far left as that
     for (BoxSlot const& child : row->children()) {

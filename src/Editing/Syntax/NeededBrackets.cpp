@@ -601,6 +601,18 @@ bool HasOwnScripts(LexicalClass const& info, std::u16string_view sign)
            (info.type() == PrefixToken && !info.next && info.scanMode == LexicalScan::Token);
 }
 
+// With its scripts a sign is still one: ∑ₖ and →ᵈ. Null for all else.
+static Box const* signWithScripts(Box const* structure)
+{
+    if (!structure->is(BoxFlag::Scripts))
+        return nullptr;
+    while (structure->is(BoxFlag::Scripts))
+        structure = StripWrapperBoxes(structure->child(0));
+    const LexicalType type = LexicalClassOf(*structure)->type();
+    const bool isSign = structure->is(BoxFlag::Leaf) && (type == InfixToken || type == PrefixToken);
+    return isSign ? structure : nullptr;
+}
+
 std::u16string OutlineOf(Box const& formula, int end)
 {
     std::u16string outline;
@@ -612,6 +624,8 @@ std::u16string OutlineOf(Box const& formula, int end)
         std::u16string_view shown = unit.isSpace() ? u" " : u"x";
         if (!unit.isSpace() && content->is(BoxFlag::Leaf))
             shown = content->characters().substr(0, std::size_t(end - unit.start));
+        else if (Box const* const sign = signWithScripts(content))
+            shown = sign->characters().substr(0, 1);
         // Nothing closes their brace: what follows the table stands behind both.
         if (isBehindCases && shown != u"}")
             outline[outline.size() - 2] = u'x';
