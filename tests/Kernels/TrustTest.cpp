@@ -50,6 +50,7 @@
 #include "Options/EvaluationContext.h"
 #include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/StyleRules.h"
 #include "Options/Styles/StyleSheet.h"
 #include "Platform/Dialogs/ItemDialog.h"
 #include "Resources/FileFormats.h"
@@ -261,6 +262,22 @@ TEST_F(TrustInDocuments, IsNotGivenToWordsOfTextsByMakingFormulasOfThem)
         EXPECT_EQ(notebook->cells.first()->type, CellType::Typeset);
         EXPECT_FALSE(isAlive(*notebook->cells.first())) << WriteCellText(*notebook->cells.first());
     }
+}
+
+// Some go along, as the language of the words.
+TEST_F(TrustInDocuments, IsNotGivenToOptionsOfTheNotebookThatWordsAreCopiedFrom)
+{
+    const ExprRef code = ParseStringToExpr("Dynamic[Run[1]]");
+    OptionRuleArray rules;
+    for (CommandOrOption option = firstPublicStyleOption; option <= lastPublicStyleOption;
+         option = option + 1)
+        rules.add({option, false, code});
+    foreign->setOwnStyle(AddToCellStyle(GetBaseCellStyle(), rules));
+    ASSERT_TRUE(HoldsCode(*foreign));
+    Clipboard copied, harmless;
+    copied.setCells({foreign->cells.first()});
+    TakeAsCharacters(copied, harmless);
+    EXPECT_FALSE(HoldsCode(harmless.notebook())) << WriteNotebookText(harmless.notebook());
 }
 
 TEST_F(TrustInDocuments, LetsGraphicsComeAsPicturesWithoutTheirCode)

@@ -92,9 +92,10 @@ void BecomeCharacters(Cell& cell)
 static void becomeOwn(Notebook& room)
 {
     CellStyle* style = CellStyleWithNothingSet(GetGlobalCellStyle());
+    CellStyle* const given = StyleWithoutCode(room.ownStyle());
     for (const StyleOption kept : {StyleOption::DefaultNaturalLanguage, StyleOption::Evaluator})
-        if (CellStyleSetsOption(room.ownStyle(), kept))
-            style = SetCellStyleOptionValue(style, kept, CellStyleOptionValue(room.ownStyle(), kept));
+        if (CellStyleSetsOption(given, kept))
+            style = SetCellStyleOptionValue(style, kept, CellStyleOptionValue(given, kept));
     room.setOwnStyle(style);
     room.setStyleDefinitions(nullptr);
     for (const CommandOrOption option : NotebookVariables::Options)
