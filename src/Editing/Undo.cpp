@@ -188,6 +188,17 @@ void UndoHistory::add(std::unique_ptr<UndoStep> step)
     done.push_back(std::move(step));
 }
 
+void UndoHistory::addToNewest(std::unique_ptr<UndoStep> step)
+{
+    endRun();
+    lastCommand = 0;
+    const Steps outdated = std::exchange(undone, {});
+    if (done.empty() || done.back()->isOfWhole())
+        return;
+    done.push_back(std::move(step));
+    joinSteps(done.size() - 2);
+}
+
 void UndoHistory::forget(int place)
 {
     const auto isOver = [=](auto const& step) { return step->forget(place); };

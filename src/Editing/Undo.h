@@ -84,6 +84,9 @@ public:
     // For what comes by and by of a command that begins now, whatever the user changes meanwhile. It counts
     // once it has changes.
     void add(std::unique_ptr<UndoStep> step);
+    // It is taken back with the newest one, and what was taken back before is over. Without a step that could
+    // bring anything back it is dropped.
+    void addToNewest(std::unique_ptr<UndoStep> step);
     void forget(int place);
     void leaveFile();
     // The document holds something else: steps that say what stands where are over.

@@ -161,10 +161,12 @@ static ReadResult openDocument(Notebook& notebook, OpenedFile& file, DamagedNote
                 .remarks = {CannotOpen(file.path, GetTextResourceString(TextResource::unreadableContent))}};
         kind = Notebook::FileKind::Text;
     }
-    // Who has refused a file is not asked again. Who has agreed to it did not know its next version.
+    // Who has refused a file is not asked again. Who has agreed to it did not know its next version, nor what
+    // he had taken out of this one.
     NotebookFile const* const known = FileOfNotebook(notebook);
     const bool isKnown = known && known->comparison()(file.bytes);
-    if (notebook.origin->file != file.path || (!isKnown && !IsFromElsewhere(notebook)))
+    const bool isShown = isKnown && !notebook.isModified();
+    if (notebook.origin->file != file.path || (!isShown && !IsFromElsewhere(notebook)))
         notebook.origin = ContentOrigin::ofFile(file.path);
     else if (!isKnown)
         notebook.origin = nextVersionOf(*notebook.origin);

@@ -14,6 +14,7 @@
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Cells/Styled/CellTextForm.h"
 #include "Controls/ControlBox.h"
+#include "Editing/Undo.h"
 #include "Export/OfferedFlavors.h"
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/ErrorScopes.h"
@@ -556,6 +557,35 @@ TEST_F(TrustInDocuments, IsNotGivenToWhatWasRefusedBefore)
     EXPECT_TRUE(isDone && runs("Run[1]"));
     ReadNotebookVersion(*foreign, first);
     EXPECT_FALSE(runs("Run[1]")) << "the reader takes back the change of the file";
+    NoDialogMode = wasAlone;
+}
+
+// The question did not show it, and it can come back in many ways.
+TEST_F(TrustInDocuments, IsNotGivenToWhatWasTakenOutBefore)
+{
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*foreign);
+    const bool wasAlone = std::exchange(NoDialogMode, false);
+    const std::string path = downloads + "/shared.nb";
+    std::ofstream(path) << R"(Notebook[{Cell["a", "Text"], Cell["Run[1]", "Input"]}])";
+    ASSERT_TRUE(ReadNotebookFile(*foreign, path));
+    Clipboard cut;
+    SelectBracket(*foreign, *foreign->cells.last());
+    ASSERT_TRUE(CutSelection(*foreign, cut));
+    WhenTrusted(*foreign, {}, [] {});
+    const CountedRef<ItemDialog> question(FindDialogWindow(DialogID::TrustedPath, window.get()));
+    ASSERT_TRUE(question);
+    EXPECT_EQ(question->item(TrustedPathItem::Code).text().toUTF8(), "");
+    answer(*question, TrustedPathItem::Enable);
+    EXPECT_TRUE(IsTrusted(*foreign));
+    EXPECT_TRUE(IsFromElsewhere(cut.notebook())) << "pasted";
+
+    EXPECT_TRUE(foreign->changes().undo());
+    EXPECT_EQ(foreign->cells.size(), 2u);
+    EXPECT_FALSE(IsTrusted(*foreign)) << "taken back";
+    EXPECT_TRUE(foreign->changes().redo());
+    EXPECT_TRUE(IsTrusted(*foreign));
+    ASSERT_TRUE(ReadNotebookFile(*foreign, path));
+    EXPECT_FALSE(IsTrusted(*foreign)) << "reverted";
     NoDialogMode = wasAlone;
 }
 

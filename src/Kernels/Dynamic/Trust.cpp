@@ -1,6 +1,7 @@
 #include "Kernels/Dynamic/Trust.h"
 
 #include "Cells/CellCode.h"
+#include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ReadableCode.h"
 #include "Files/TrustedPlaces.h"
@@ -65,13 +66,38 @@ std::vector<ExprRef>& refusedIn(Notebook const& notebook)
     return trustOf(notebook).refused[notebook.origin.get()];
 }
 
+// Whoever goes back to what was there before he agreed has not seen all of it.
+class AgreementStep final : public UndoStep
+{
+public:
+    AgreementStep(Notebook& notebook, ContentOriginRef before) : notebook(notebook), other(std::move(before))
+    {}
+
+    void exchange() override { std::swap(notebook.origin, other); }
+    bool hasChange() const override { return true; }
+    std::size_t bytes() const override { return 0; }
+
+private:
+    Notebook& notebook;
+    ContentOriginRef other;
+};
+
+// What was cut or copied before has the old origin, and stays from elsewhere.
+void agree(Notebook& notebook)
+{
+    ContentOriginRef seen = CountedRef<ContentOrigin>::make(notebook.origin->kind, notebook.origin->file);
+    seen->trust = std::make_shared<TrustInContent>(TrustInContent{Trust::Given});
+    notebook.changes().addToNewest(
+        std::make_unique<AgreementStep>(notebook, std::exchange(notebook.origin, std::move(seen))));
+}
+
 void decide(Notebook& notebook, Trust answer)
 {
     trustOf(notebook);
     const std::shared_ptr<TrustInContent> shared = notebook.origin->trust;
     shared->isAsked = false;
     if (answer == Trust::Given)
-        notebook.origin->trust = std::make_shared<TrustInContent>(TrustInContent{answer});
+        agree(notebook);
     else
         shared->trust = answer;
     GetOptionTriggers().fire(&shared->trigger);
