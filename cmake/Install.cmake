@@ -6,7 +6,8 @@ install(DIRECTORY ${CMAKE_BINARY_DIR}/bin/SystemFiles ${CMAKE_BINARY_DIR}/bin/Do
         COMPONENT program)
 install(DIRECTORY ${CMAKE_SOURCE_DIR}/docs/ DESTINATION share/doc/quorvelline COMPONENT program)
 # With which the examples in docs are built.
-install(FILES ${CMAKE_SOURCE_DIR}/src/Synaptor/Synaptor.h DESTINATION include/Synaptor COMPONENT program)
+install(FILES ${CMAKE_SOURCE_DIR}/src/Synaptor/Synaptor.h ${CMAKE_SOURCE_DIR}/src/Synaptor/UTF8Text.h
+        DESTINATION include/Synaptor COMPONENT program)
 install(TARGETS synaptor ARCHIVE DESTINATION lib COMPONENT program)
 install(CODE [[
     set(commands "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/bin")

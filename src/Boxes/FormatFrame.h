@@ -1,6 +1,6 @@
 // What every layout begins and ends with, so that a box's `format` is its typography and nothing else:
 //
-//     void FractionBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
+//     void SomeBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass* info)
 //     {
 //         FormatFrame frame(slot, style, offset, info);
 //         if (!frame.needsFormat())

@@ -4,6 +4,7 @@
 #include "Boxes/PlainSight.h"
 #include "Boxes/SpelledBoxes.h"
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluation/CounterNumerals.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -39,6 +40,13 @@ bool isMathematicalConstant(ExprObject const& symbol)
     return isAmong(constants, symbol);
 }
 
+// They write the numbers of pages and sections.
+bool isNumeralFunction(ExprObject const& symbol)
+{
+    return std::ranges::find(NumeralFunctions, symbol.text(), &NumeralFunction::name) !=
+           std::end(NumeralFunctions);
+}
+
 // MatrixForm and others, which say how a kernel shows their operand.
 bool isForm(ExprObject const& symbol)
 {
@@ -54,7 +62,8 @@ bool isKnownWord(ExprObject const& symbol)
     case ExprSymbolClass::Held:
         return true;
     case ExprSymbolClass::None:
-        return isKeyword(symbol.text()) || isForm(symbol) || isMathematicalConstant(symbol);
+        return isKeyword(symbol.text()) || isForm(symbol) || isMathematicalConstant(symbol) ||
+               isNumeralFunction(symbol);
     default:
         return &symbol == BuiltinSymbol(Symbol::Identity);
     }

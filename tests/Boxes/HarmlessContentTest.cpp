@@ -27,6 +27,7 @@ TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
         "{\"Columns\" -> {{Left}}, \"Rows\" -> {Baseline}}",
         "Cell[\"words\", \"Text\", FontSize -> 12, CellTags -> \"a\", ExpressionUUID -> \"12-34\"]",
         "Cell[BoxData[RowBox[{\"Run\", \"[\", \"1\", \"]\"}]], \"Input\", InitializationCell -> False]",
+        "Cell[TextData[{CounterBox[\"Page\", CounterFunction :> FrontEnd`SmallRoman]}]]",
         "StyleBox[\"a\", ButtonBoxOptions -> {Active -> True, BaseStyle -> {FontColor -> Hue[0]}}]",
         "GraphicsBox[{Hue[0.5], Thickness[0.01], LineBox[{{0, 0}, {1, 1}}]}, Axes -> True]",
         "Cell[TextData[{\"words \", ButtonBox[\"link\", BaseStyle -> \"Hyperlink\", ButtonData -> "
@@ -47,6 +48,7 @@ TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
 
     constexpr std::string_view code[] = {
         "Run[\"x\"]",
+        "FrontEnd`SmallRoman[Run[1]]",
         "Quit",
         "x",
         "x = 1",

@@ -204,13 +204,13 @@ TEST(Documentation, AnswersEverydayQuestions)
 {
     const std::unique_ptr<HelpIndex> index = indexOfDocumentation();
     constexpr std::pair<char const*, char const*> questions[] = {
-        {"How do I solve an equation?", "Kernels"},
+        {"How do I solve an equation?", "Calculating"},
         {"insert a photo", "Files"},
         {"pictures from my phone", "Files"},
         {"how to delete cells", "Cells and Groups"},
         {"sin of 30 degrees", "Calculating"},
         {"greek letter", "Writing Formulas"},
-        {"inverse of a matrix", "Kernels"},
+        {"inverse of a matrix", "Calculating"},
         {"make a heading", "Texts and Styles"},
         {"save my homework as a pdf", "Printing"},
         {"undo a mistake", "First Steps"},

@@ -12,6 +12,7 @@
 #include "Foundation/Everlasting.h"
 #include "Synaptor/NumberText.h"
 
+#include <algorithm>
 #include <climits>
 #include <cmath>
 #include <string_view>
@@ -255,9 +256,10 @@ bool acceptsPrivateVariable(ExprObject const* call, EvaluationData&)
     return call->length() == 2 && isPrivateVariable(call->part(1));
 }
 
-template <Numerals numerals>
 ExprRef evaluateNumerals(ExprObject const* call, EvaluationData&)
 {
+    const Numerals numerals =
+        std::ranges::find(NumeralFunctions, call->head()->text(), &NumeralFunction::name)->numerals;
     const bool isNumber = call->length() == 1 && call->part(1)->isMachineInteger();
     const std::string text = isNumber ? NumberInNumerals(call->part(1)->integerValue(), numerals) : "";
     return text.empty() ? nullptr : MakeStringExpr(text);
@@ -278,10 +280,8 @@ public:
         put(MakeSymbolExpr("FEPrivate`Set"),
             {evaluatePrivateSet, HeldArguments::First, acceptsPrivateVariable});
         put(MakeSymbolExpr("FEPrivate`ToString"), {evaluateToString});
-        put(MakeSymbolExpr("FrontEnd`SmallLetter"), {evaluateNumerals<Numerals::SmallLetters>});
-        put(MakeSymbolExpr("FrontEnd`CapitalLetter"), {evaluateNumerals<Numerals::CapitalLetters>});
-        put(MakeSymbolExpr("FrontEnd`SmallRoman"), {evaluateNumerals<Numerals::SmallRoman>});
-        put(MakeSymbolExpr("FrontEnd`CapitalRoman"), {evaluateNumerals<Numerals::CapitalRoman>});
+        for (NumeralFunction const& function : NumeralFunctions)
+            put(MakeSymbolExpr(function.name), {evaluateNumerals});
     }
 
     void put(ExprRef const& head, EvaluatorRow const& row) { rows.putOrReplace(head.get(), row); }

@@ -21,6 +21,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/Dialogs/DesktopAlert.h"
+#include "Platform/Dialogs/UnattendedCall.h"
 #include "Platform/MenuRefresh.h"
 #include "Synaptor/Programs.h"
 
@@ -61,8 +62,11 @@ bool mayStart(FoundEvaluator const& found, LivePlace const& asker)
                                 .cancelButton = AlertButton::None,
                                 .otherButton = AlertButton::Yes,
                                 .parent = asker.notebook ? asker.notebook->window() : nullptr};
-    if (question.run() != AlertButton::Yes)
+    if (question.run() != AlertButton::Yes) {
+        if (IsNobodyThere()) // a script hears of it by its status
+            ReportError(TextResource::kernelLaunchFailed, name, command);
         return false;
+    }
     allowedCommands().insert(command);
     return true;
 }
