@@ -646,13 +646,14 @@
 
 (defun write-tree (tree stream) (let ((*package* (find-package :names))) (prin1 tree stream)))
 
-; GCL asks for each character that it writes to the standard output whether that is a terminal.
+; The kernel has descriptors of its own for this, which all that reads and prints leaves alone.
 (defun serve ()
-  (let ((out (or (ignore-errors (open "/dev/stdout" :direction :output :if-exists :append)) *standard-output*)) (*read-default-float-format* 'double-float) (*print-pretty* nil)
-        (*print-length* nil) (*print-level* nil))
+  (let ((in (or (ignore-errors (open "/dev/fd/3")) *standard-input*))
+        (out (or (ignore-errors (open "/dev/fd/4" :direction :output :if-exists :append)) *standard-output*))
+        (*read-default-float-format* 'double-float) (*print-pretty* nil) (*print-length* nil) (*print-level* nil))
     (loop
       (let* ((request (let ((*package* (find-package :names)) (*readtable* *tree-readtable*))
-                        (read *standard-input* nil 'end)))
+                        (read in nil 'end)))
              (result nil))
         (when (eq request 'end) (return))
         (setq result (catch 'macsyma-quit

@@ -1,5 +1,6 @@
-; Maxima's own language, for notebooks that are written in it. It reads a request, a list, and answers it between the
-; characters 1 and 2, each with the key behind it. What else it writes is printed.
+; Maxima's own language, for notebooks that are written in it. It reads a request, a list, and answers it with lists, each
+; with the character 2 and the key behind it. All that is printed goes elsewhere, with the character 1 and the key at the place
+; of each answer.
 ;
 ;   (Input N "x^2; y;")   evaluates statements, the first as input N. Each is answered by (Result N TREE), (Text N "code"),
 ;                         (Nothing N), (Picture N "/tmp/mine-1.pdf") or (Failed N "why"), all of them by (Done)
@@ -13,10 +14,15 @@
 ; To try it: printf ':lisp (progn (load "session.lisp") (serve-session))\n(|Input| 1 "diff(sin(x)/x, x)")\n' | maxima --very-quiet
 (in-package :maxima)
 
-(defvar *answers* (or (ignore-errors (open "/dev/stdout" :direction :output :if-exists :append)) *standard-output*))
+; The kernel has descriptors of its own for these. What maxima starts shares the standard ones, and writes between any two characters.
+(defun open-output (name) (or (ignore-errors (open name :direction :output :if-exists :append)) *standard-output*))
+(defvar *requests* (or (ignore-errors (open "/dev/fd/3")) *standard-input*))
+(defvar *answers* (open-output "/dev/fd/4"))
+(defvar *answer-places* (open-output "/dev/stdout"))
 (defvar *key* "")
-(defun begin-answer () (finish-output *standard-output*) (write-char (code-char 1) *answers*) (write-string *key* *answers*))
-(defun end-answer () (write-char (code-char 2) *answers*) (write-string *key* *answers*) (finish-output *answers*))
+(defun write-mark (code stream) (write-string (concatenate 'string (string (code-char code)) *key*) stream) (finish-output stream))
+(defun begin-answer () (finish-output *terminal-io*) (finish-output *standard-output*) (write-mark 1 *answer-places*))
+(defun end-answer () (write-mark 2 *answers*))
 
 ; Trees, as the kernel reads them.
 
@@ -183,8 +189,16 @@
   (let ((name (format nil "~a-~d" *pictures* label)))
     (setq *picture* (concatenate 'string name ".pdf")
           *user-gr-default-options* (list (list '(mequal) '$terminal '$pdfcairo) (list '(mequal) '$file_name name)))
-    (mset '$maxima_tempdir (subseq name 0 (position #\/ name :from-end t))) ; where it leaves what it tells gnuplot
-    (mfuncall '$set_plot_option (list '(mlist) '$pdf_file *picture*))))
+    (mset '$maxima_tempdir (subseq name 0 (position #\/ name :from-end t))))) ; where it leaves what it tells gnuplot
+; What would show in a window becomes a picture. Files that the user names stand beside the notebook.
+(let ((terminal-and-file #'gnuplot-terminal-and-file))
+  (defun gnuplot-terminal-and-file (options)
+    (let ((options (copy-list options)))
+      (dolist (kind '(:svg_file :png_file :pdf_file :ps_file :gnuplot_out_file))
+        (let ((name (getf options kind)))
+          (when (and name (not (find (char name 0) "/~"))) (setf (getf options kind) (concatenate 'string *folder* name)))))
+      (let ((chosen (funcall terminal-and-file options)))
+        (if (cadr chosen) chosen (funcall terminal-and-file (list* :pdf_file *picture* options)))))))
 ; Gnuplot may still be drawing it.
 (defun is-picture (value)
   (and *pictures* (or (probe-file *picture*) (and ($listp value) (equal (car (last value)) *picture*)))))
@@ -235,10 +249,20 @@
       (cond ((null c) (return))
             ((and (char= c #\/) (eql (peek-char nil stream nil nil) #\*)) (skip-comment stream))
             ((not (member c '(#\space #\tab #\newline #\return #\; #\$))) (unread-char c stream) (return))))))
+; Commands of the debugger, such as :lisp, and questions for help, ? topic, take the rest of their line.
 (defun next-statement (stream)
   (know-signs)
   (skip-blanks stream)
-  (if (peek-char nil stream nil nil) (mread stream nil) nil))
+  (case (peek-char nil stream nil nil)
+    ((nil) nil)
+    (#\: `((nodisplay) nil ((debugger-command) ,(read-line stream nil ""))))
+    (#\? (dbm-read stream))
+    (t (mread stream nil))))
+(setf (get 'debugger-command 'mfexpr*)
+      (lambda (call)
+        (let ((command (dbm-read (make-string-input-stream (cadr call)))))
+          (break-call (car command) (cdr command) 'break-command)
+          $%)))
 
 (defun statement-in (text) (caddr (next-statement (make-string-input-stream (concatenate 'string text ";")))))
 ; Maxima evaluates what stands behind '' while it reads. Only the user's inputs do that: other requests have names and formulas.
@@ -315,6 +339,11 @@
     (when reason (errlfun1 errcatch))
     (if (eq thrown 'stopped) thrown reason)))
 
+(defun answer-fault (fault)
+  (if (eq fault 'stopped)
+      (answer-with "Stopped" *label*)
+      (answer-with "Failed" *label* (if (stringp fault) fault "The text above says why."))))
+
 ; Behind the first line maxima repeats the code.
 (defun first-line (said)
   (let ((text (string-left-trim '(#\newline #\space) said))) (subseq text 0 (position #\newline text))))
@@ -327,21 +356,25 @@
       (let* ((said (make-string-output-stream))
              (syntax (let ((*standard-output* said)) (fault-in (lambda () (setq statement (next-statement stream)))))))
         (when (and (null syntax) (null statement)) (return))
-        (setq fault (if syntax (first-line (get-output-stream-string said)) (fault-in (lambda () (answer-statement statement)))))
-        (when fault (answer-with (if (eq fault 'stopped) "Stopped" "Failed") *label* (if (stringp fault) fault "")))
+        (setq fault (cond ((null syntax) (fault-in (lambda () (answer-statement statement))))
+                          ((eq syntax 'failed) (first-line (get-output-stream-string said)))
+                          (t syntax)))
+        (when fault (answer-fault fault))
         (incf *label*)
         (when fault (return))))
     (setq $linenum *label*)
     (answer-with "Done")))
 
 (defun read-request ()
-  (let ((*package* (find-package :keyword)) (*is-running* nil)) (read *standard-input* nil '(:|End|))))
+  (let ((*package* (find-package :keyword)) (*is-running* nil)) (read *requests* nil '(:|End|))))
 
+(defun typed-line (question)
+  (answer-with "Question" question)
+  (let ((request (read-request)))
+    (if (eq (car request) :|Answer|) (cadr request) (throw 'stopped 'stopped))))
 (defun user-answer (question)
   (loop
-    (answer-with "Question" question)
-    (let* ((request (read-request)) (answer (cadr request)) (statement nil))
-      (unless (eq (car request) :|Answer|) (throw 'stopped 'stopped))
+    (let ((answer (typed-line question)) (statement nil))
       (catch 'macsyma-quit (silently (setq statement (list (statement-in answer)))))
       (when (car statement) (return (car statement))))))
 (defun text-of-parts (parts between)
@@ -352,6 +385,23 @@
   (declare (ignore flag print))
   (user-answer (text-of-parts (if (and (consp message) (eq (caar message) 'mtext)) (cdr message) (list message)) "")))
 (defun $readonly (&rest parts) (user-answer (text-of-parts parts " ")))
+; Breaks and the debugger read statements from where nobody types. The first say nothing of the error that led there.
+(defun is-typed (stream) (member stream (list *standard-input* *terminal-io* *query-io* *debug-io*)))
+(let ((read-statement #'mread) (read-command #'dbm-read) (debug #'break-dbm-loop))
+  (defun mread (&optional (stream *standard-input*) eof)
+    (if (is-typed stream)
+        (list '(displayinput) nil (user-answer "Maxima stands at a break. Type an expression, or exit to go on."))
+        (funcall read-statement stream eof)))
+  (defun dbm-read (&optional (stream *standard-input*) (is-error-at-end t) end repeats)
+    (if (is-typed stream)
+        (funcall read-command
+                 (make-string-input-stream (format nil "~a;~%" (typed-line "Maxima's debugger waits. Type an expression, :help, or :top to leave it."))))
+        (funcall read-command stream is-error-at-end end repeats)))
+  (defun break-dbm-loop (at)
+    (unless at (format *debug-io* "~a~%" (error-text)))
+    (funcall debug at)))
+; Nobody has to say that a demonstration goes on.
+(defun $demo (name) (mfuncall '$batch (or ($file_search name $file_search_demo) name)))
 ; Which of the topics that describe has found. Maxima would wait for a line that nobody can type.
 (defun cl-info::parse-user-choice (count)
   (let ((answer (user-answer "Which of these? Type its number, all or none.")))
@@ -406,5 +456,5 @@
       (when (eq (car request) :|End|) (return))
       (let ((fault (fault-in (lambda () (answer-request request)))))
         (when fault
-          (answer-with "Failed" *label* (if (stringp fault) fault ""))
+          (answer-fault fault)
           (when (eq (car request) :|Input|) (answer-with "Done")))))))

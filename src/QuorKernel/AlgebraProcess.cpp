@@ -29,21 +29,16 @@ ExprRef AlgebraProcess::ask(ExprObject const* expression, ExprObject const* assu
     return answer;
 }
 
-// The first line that is a tree. What else is written, such as a greeting, says nothing.
+// An answer is a line.
 ExprRef AlgebraProcess::receive(std::function<void()> const& wait)
 {
     using namespace std::chrono;
     std::string arrived;
     steady_clock::time_point reminder = steady_clock::now() + 1s;
-    while (const std::optional<std::string> block = maxima.receive()) {
-        const std::size_t before = arrived.size();
-        arrived += *block;
-        for (std::size_t end = arrived.find('\n', before); end != arrived.npos; end = arrived.find('\n')) {
-            const std::size_t start = arrived.substr(0, end).find("(|");
-            if (start != arrived.npos)
-                return ReadLispTree(std::string_view(arrived).substr(start, end - start));
-            arrived.erase(0, end + 1);
-        }
+    while (const std::optional<MaximaProcess::Written> written = maxima.receive()) {
+        arrived += written->answers;
+        if (arrived.ends_with('\n'))
+            return ReadLispTree(std::string_view(arrived).substr(0, arrived.size() - 1));
         if (steady_clock::now() > reminder) {
             maxima.remind();
             reminder += 1s;

@@ -282,37 +282,34 @@ bool MaximaKernel::isCalled(ExprObject const* name) const
 // Null when maxima has ended. What it prints meanwhile shows as it comes, line by line.
 ExprRef MaximaKernel::nextAnswer(std::function<void()> const& waitALittle)
 {
-    const std::string beginsTree = '\1' + key, endsTree = '\2' + key;
+    const std::string place = '\1' + key, endOfAnswer = '\2' + key;
     for (;;) {
-        const std::size_t start = arrived.find(beginsTree);
-        if (const std::size_t end = arrived.find(endsTree, start);
-            start != arrived.npos && end != arrived.npos) {
-            printArrived(start);
-            const std::size_t length = arrived.find(endsTree);
-            const ExprRef tree =
-                ReadLispTree(std::string_view(arrived).substr(beginsTree.size(), length - beginsTree.size()));
-            arrived.erase(0, length + endsTree.size());
-            if (tree)
-                return withLinkText(tree.get());
-            continue;
+        const std::size_t before = arrived.printed.find(place), end = arrived.answers.find(endOfAnswer);
+        if (before != arrived.printed.npos && end != arrived.answers.npos) {
+            showPrinted(before);
+            arrived.printed.erase(0, place.size());
+            const ExprRef tree = ReadLispTree(std::string_view(arrived.answers).substr(0, end));
+            arrived.answers.erase(0, end + endOfAnswer.size());
+            return tree ? withLinkText(tree.get()) : ExprRef(SharedExprs().emptyList);
         }
-        if (start == arrived.npos)
-            printArrived(arrived.rfind('\n') + 1);
-        const std::optional<std::string> block = maxima.receive();
-        if (!block)
+        if (before == arrived.printed.npos)
+            showPrinted(arrived.printed.rfind('\n') + 1);
+        const std::optional<MaximaProcess::Written> written = maxima.receive();
+        if (!written)
             return nullptr;
-        arrived += *block;
+        arrived.answers += written->answers;
+        arrived.printed += written->printed;
         waitALittle();
     }
 }
 
-void MaximaKernel::printArrived(std::size_t end)
+void MaximaKernel::showPrinted(std::size_t end)
 {
-    std::string printed = arrived.substr(0, end);
-    arrived.erase(0, end);
-    printed.erase(0, printed.find_first_not_of('\n'));
-    if (printed.find_first_not_of(" \n") != printed.npos)
-        send("TextPacket", {MakeStringExpr(linkText(printed))});
+    std::string text = arrived.printed.substr(0, end);
+    arrived.printed.erase(0, end);
+    text.erase(0, text.find_first_not_of('\n'));
+    if (text.find_first_not_of(" \n") != text.npos)
+        send("TextPacket", {MakeStringExpr(linkText(text))});
 }
 
 // Inputs.
@@ -436,7 +433,7 @@ void MaximaKernel::restart(char const* reason)
 {
     report("Maxima", "ended", reason);
     maxima.end();
-    arrived.clear();
+    arrived = {};
     const Temporarily free(isBusy, false);
     startAlgebra();
 }

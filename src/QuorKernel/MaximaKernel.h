@@ -30,7 +30,7 @@ private:
     void evaluateLines(std::string const& lines);
     [[nodiscard]] bool sendInput(std::string const& lines);
     ExprRef nextAnswer(std::function<void()> const& waitALittle);
-    void printArrived(std::size_t end);
+    void showPrinted(std::size_t end);
     void show(ExprObject const* answer);
     void showPicture(std::string const& file);
     void answerQuestion(ExprObject const* question);
@@ -42,10 +42,11 @@ private:
     void sendChangedValues(std::vector<std::string> const& names);
 
     MaximaProcess maxima{{"session.lisp", "serve-session"}};
-    // Trees stand between the characters 1 and 2, and all else is printed. The key behind both is known to no
-    // file that maxima prints.
+    // What maxima prints has a mark wherever an answer comes, and each answer one at its end. The key in them
+    // is known to no file that maxima prints.
     std::string const key;
-    std::string arrived, folder;
+    MaximaProcess::Written arrived;
+    std::string folder;
     std::map<std::string, ExprRef> shared;
     bool isBusy = false;
 };

@@ -4,6 +4,7 @@
 #include "QuorKernel/LispTrees.h"
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
@@ -25,6 +26,39 @@ std::string fileBeside(char const* name)
     std::error_code error;
     return std::filesystem::read_symlink("/proc/self/exe", error).parent_path() / "SystemFiles/Algebra" /
            name;
+}
+
+struct Pipe
+{
+    Descriptor read, write;
+    Pipe()
+    {
+        int ends[2];
+        if (::pipe2(ends, O_CLOEXEC) == 0) {
+            read = Descriptor(ends[0]);
+            write = Descriptor(ends[1]);
+        }
+    }
+};
+
+bool writeAll(Descriptor const& file, std::string_view text)
+{
+    while (!text.empty()) {
+        const ssize_t written = ::write(file.get(), text.data(), text.size());
+        if (written < 0 && errno != EINTR)
+            return false;
+        text.remove_prefix(std::size_t(std::max<ssize_t>(written, 0)));
+    }
+    return true;
+}
+
+std::string readArrived(pollfd const& source)
+{
+    if (source.revents == 0)
+        return {};
+    std::string block(65536, '\0');
+    block.resize(std::size_t(std::max<ssize_t>(::read(source.fd, block.data(), block.size()), 0)));
+    return block;
 }
 
 constexpr std::string_view usualProgram = "maxima"; // of which there is a saved one
@@ -69,22 +103,31 @@ void MaximaProcess::start()
 {
     if (isRunning() || !IsAlgebraInstalled())
         return;
-    int in[2], out[2];
-    if (::pipe2(in, O_CLOEXEC) != 0)
+    Pipe begin, request, answer, print;
+    if (!begin.write || !request.write || !answer.write || !print.write)
         return;
-    Descriptor inputRead(in[0]), inputWrite(in[1]);
-    if (::pipe2(out, O_CLOEXEC) != 0)
-        return;
-    Descriptor outputRead(out[0]), outputWrite(out[1]);
     const std::string name = AlgebraProgram(), saved = fileBeside(program.saved ? program.saved : "");
     isSaved = program.saved && name == usualProgram && ::access(saved.c_str(), X_OK) == 0;
+    std::string firstLine;
+    if (!isSaved) {
+        firstLine = ":lisp (progn (load ";
+        AppendLispString(firstLine, fileBeside(program.file));
+        firstLine += ") (" + std::string(program.function) + "))\n";
+    }
+    if (!writeAll(begin.write, firstLine))
+        return;
     process = ::fork();
     if (process == 0) {
         ::prctl(PR_SET_PDEATHSIG, SIGKILL); // it ends with this kernel
-        ::dup2(inputRead.get(), STDIN_FILENO);
-        ::dup2(outputWrite.get(), STDOUT_FILENO);
-        ::dup2(outputWrite.get(), STDERR_FILENO);
-        ::close_range(3, ~0U, 0);
+        // Whatever reads the standard input finds its end there: nobody types, and no request is lost to it.
+        std::array descriptors = {begin.read.get(), print.write.get(), print.write.get(), request.read.get(),
+                                  answer.write.get()};
+        constexpr int count = descriptors.size();
+        for (int& each : descriptors)
+            each = ::fcntl(each, F_DUPFD, count);
+        for (int i = 0; i < count; ++i)
+            ::dup2(descriptors[std::size_t(i)], i);
+        ::close_range(count, ~0U, 0);
         // It runs maxima-init.mac where it starts, whoever has left that there.
         char const* const home = std::getenv("HOME");
         if ((!home || ::chdir(home) != 0) && ::chdir("/") != 0)
@@ -96,14 +139,9 @@ void MaximaProcess::start()
         ::execlp(name.c_str(), name.c_str(), "--very-quiet", nullptr);
         ::_exit(127);
     }
-    input = std::move(inputWrite);
-    output = std::move(outputRead);
-    if (isSaved)
-        return;
-    std::string file;
-    AppendLispString(file, fileBeside(program.file));
-    if (!send(":lisp (progn (load " + file + ") (" + program.function + "))\n"))
-        end();
+    requests = std::move(request.write);
+    answers = std::move(answer.read);
+    printed = std::move(print.read);
 }
 
 void MaximaProcess::end()
@@ -113,32 +151,26 @@ void MaximaProcess::end()
         ::waitpid(process, nullptr, 0);
     }
     process = -1;
-    input = Descriptor();
-    output = Descriptor();
+    requests = Descriptor();
+    answers = Descriptor();
+    printed = Descriptor();
 }
 
 bool MaximaProcess::send(std::string_view text) const
 {
-    while (!text.empty()) {
-        const ssize_t written = ::write(input.get(), text.data(), text.size());
-        if (written < 0 && errno != EINTR)
-            return false;
-        text.remove_prefix(std::size_t(std::max<ssize_t>(written, 0)));
-    }
-    return true;
+    return writeAll(requests, text);
 }
 
-std::optional<std::string> MaximaProcess::receive()
+// What it has started may live on, and keeps the pipes open.
+std::optional<MaximaProcess::Written> MaximaProcess::receive()
 {
     if (++looks % LooksBetweenMeasures == 0 && memoryOf(process) > largestMemory())
         return std::nullopt;
-    pollfd waiting{output.get(), POLLIN, 0};
-    if (::poll(&waiting, 1, WaitMilliseconds) <= 0)
-        return std::string();
-    std::string block(65536, '\0');
-    const ssize_t size = ::read(output.get(), block.data(), block.size());
-    if (size <= 0)
+    const bool hasEnded = !isRunning();
+    std::array<pollfd, 2> waiting{{{answers.get(), POLLIN, 0}, {printed.get(), POLLIN, 0}}};
+    ::poll(waiting.data(), waiting.size(), WaitMilliseconds);
+    Written written{readArrived(waiting[0]), readArrived(waiting[1])};
+    if (hasEnded && written.answers.empty() && written.printed.empty())
         return std::nullopt;
-    block.resize(std::size_t(size));
-    return block;
+    return written;
 }

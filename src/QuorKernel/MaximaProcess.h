@@ -31,13 +31,18 @@ public:
     void remind() const;
 
     [[nodiscard]] bool send(std::string_view text) const;
-    // What it has written, after a moment nothing. Null when it has ended, or takes more memory than it may.
-    [[nodiscard]] std::optional<std::string> receive();
+    // What our program has answered since, and what maxima and all that it starts have printed; after a
+    // moment nothing. Null when it has ended, or takes more memory than it may.
+    struct Written
+    {
+        std::string answers, printed;
+    };
+    [[nodiscard]] std::optional<Written> receive();
 
 private:
     Program const program;
     pid_t process = -1;
     bool isSaved = false;
-    Descriptor input, output;
+    Descriptor requests, answers, printed;
     int looks = 0;
 };

@@ -207,6 +207,56 @@ TEST_F(MaximaSession, AsksWhatItHasToKnow)
     expectAnswer("1 + 1", "BoxData[\"2\"");
 }
 
+// It stands on a terminal otherwise.
+TEST_F(MaximaSession, WaitsForNothingThatNobodyTypes)
+{
+    for (char const* const input :
+         {"?read()", ":lisp (read)", "?break(\"x\")", "to_lisp()", "system(\"cat\")", "demo(\"eigen\")",
+          "readline(?\\*standard\\-input\\*)", "?y\\-or\\-n\\-p(\"Really\")"}) {
+        answerTo(input);
+        expectAnswer("1 + 1", "BoxData[\"2\"");
+    }
+    constexpr std::pair<char const*, char const*> cases[] = {{"(break(\"here\"), 7)", "exit"},
+                                                             {"debugmode(true)$ 1/0", ":top"}};
+    for (auto const& [input, leave] : cases) {
+        kernel.enter(input);
+        kernel.receiveUntil("InputStringPacket");
+        kernel.send("TextPacket[\"5*5\"]");
+        const std::string value = kernel.receiveUntil("InputStringPacket");
+        EXPECT_NE(value.find("25"), value.npos) << value;
+        kernel.send(MakeFunctionExpr("TextPacket", MakeStringExpr(leave)));
+        kernel.receiveUntil("InputNamePacket");
+        expectAnswer("1 + 1", "BoxData[\"2\"");
+    }
+}
+
+TEST_F(MaximaSession, LosesNoAnswerAmongWhatOthersPrint)
+{
+    constexpr int count = 400;
+    std::string input = "system(\"(yes noise | head -c 3000000 >&2) & true\")$";
+    for (int i = 0; i < count; ++i)
+        input += " 1;";
+    const std::string answers = answerTo(input), answer = "BoxData[\"1\"";
+    int found = 0;
+    for (std::size_t at = answers.find(answer); at != answers.npos; at = answers.find(answer, at + 1))
+        ++found;
+    EXPECT_EQ(found, count);
+}
+
+// As it does on a terminal.
+TEST_F(MaximaSession, KnowsWhatTakesALine)
+{
+    constexpr std::pair<char const*, char const*> cases[] = {
+        {":lisp (setq $a 5)\na + 1", "BoxData[\"6\""},
+        {"? no_such_topic", "No exact match"},
+        {"?length([1]); 7", "BoxData[\"7\""},
+        {"parse_string(\"a+\")", "text above says why"},
+        {"\"abc", "end of file"},
+    };
+    for (auto const& [input, answer] : cases)
+        expectAnswer(input, answer);
+}
+
 TEST_F(MaximaSession, FindsAndWritesFilesBesideTheNotebook)
 {
     const test::TemporaryDirectory folder;
@@ -220,6 +270,13 @@ TEST_F(MaximaSession, FindsAndWritesFilesBesideTheNotebook)
     answerTo("load(\"own.mac\")$");
     answerTo("stringout(\"mine.mac\", functions)$");
     EXPECT_NE(test::readFile(folder / "mine.mac").find("square(x):=x^2"), std::string::npos);
+    constexpr std::pair<char const*, char const*> plots[] = {
+        {"[ps_file, \"a.eps\"]", "a.eps"}, {"[gnuplot_term, svg], [gnuplot_out_file, \"b.svg\"]", "b.svg"}};
+    for (auto const& [options, file] : plots) {
+        expectAnswer("plot2d(x, [x, 0, 1], " + std::string(options) + ")", file);
+        expectAnswer("plot2d(x, [x, 0, 1])", "GraphicsData"); // which is drawn after the other
+        EXPECT_TRUE(std::filesystem::exists(folder / file)) << options;
+    }
 }
 
 // Somebody has sent a folder with files that have the names of maxima's own.
