@@ -89,15 +89,18 @@
 (defun write-compound (operator parts marks)
   (let ((sign (assoc operator *operators*)) (own (assoc operator *own-heads*)))
     (cond ((member operator *code*) (throw 'code nil))
-          ((member 'array marks) (write-call "|Maxima`@|" (cons operator parts)))
+          ((member 'array marks) (write-call "|Maxima`@|" (if (eq operator 'mqapply) parts (cons operator parts)))) ; a[1], a[1][2]
+          ((and (member operator '(mplus mtimes)) (null (cdr parts))) (write-formula (car parts))) ; the only term of a series
           (own (write-call (cadr own) parts))
           (sign (write-call (kernel-name (cadr sign)) parts))
           ((eq operator 'mminus) (if (integerp (car parts)) (write-formula (- (car parts))) (write-call "|Times|" (cons -1 parts))))
           ((member operator '(mquotient rat |$÷|))
            (format *answers* "(|Times| ") (write-formula (car parts)) (format *answers* " (|Power| ") (write-formula (cadr parts)) (format *answers* " -1))"))
-          ((calls-value operator parts) (throw 'code nil))
-          ((eq operator 'mqapply) (write-call (lambda () (write-formula (car parts))) (cdr parts)))
-          ((not (symbolp operator)) (throw 'code nil))
+          ((eq operator 'mqapply) ; li[2](x); f(x)(y) would be a product
+           (if (and (consp (car parts)) (member 'array (caar parts)))
+               (write-call (lambda () (write-formula (car parts))) (cdr parts))
+               (throw 'code nil)))
+          ((or (not (symbolp operator)) (get operator 'op)) (throw 'code nil)) ; the user's own signs, as in a @@ b
           ((member operator '(%derivative %integrate %sum %product %limit %at))
            (write-call (kernel-name (concatenate 'string "'" (if (eq operator '%derivative) "diff" (name-of operator)))) parts))
           (t (write-call (kernel-name-of operator) parts)))))
@@ -171,7 +174,7 @@
     (let ((file ($file_search1 name '((mlist) $file_search_maxima $file_search_lisp))))
       (if (is-package file) (among-packages (funcall load file)) (let ((*loads-code* t)) (funcall load file))))))
 ; So are functions that nobody has loaded, as eigenvalues, and examples.
-(dolist (name '(load-function $aload_mac))
+(dolist (name '(load-function aload $aload_mac))
   (let ((load (symbol-function name)))
     (setf (symbol-function name) (lambda (&rest given) (among-packages (apply load given))))))
 (let ((example (get '$example 'mfexpr*)))

@@ -149,7 +149,8 @@ TEST_F(MaximaSession, WhatIsLeftAsItIsCanBeTypedAgain)
     for (char const* const formula :
          {"integrate(h(x), x) + 1", "2*integrate(h(x) + 1, x, 0, 3)", "y*sum(1/k^2 + k!, k, 1, n)",
           "limit(h(x)*x, x, 3)", "'diff(y, x)", "diff(h(x) + y, x)*y", "limit(h(x) + y, x, 3)", "(y!)!",
-          "%gamma*(y + 1)", "'diff(y, x, 2) + y", "diff(h(x), x, 2)^2", "product(h(k), k, 1, n)/2"}) {
+          "%gamma*(y + 1)", "'diff(y, x, 2) + y", "diff(h(x), x, 2)^2", "product(h(k), k, 1, n)/2",
+          "z[i][j]^2", "taylor(1/x, x, 0, 2)", "hypergeometric([1], [2], x)"}) {
         const ExprRef boxes =
             boxesOf(MakeFunctionExpr("EnterTextPacket", MakeStringExpr("a: " + std::string(formula))));
         ASSERT_TRUE(boxes) << formula;
@@ -252,6 +253,8 @@ TEST_F(MaximaSession, KnowsWhatTakesALine)
         {"?length([1]); 7", "BoxData[\"7\""},
         {"parse_string(\"a+\")", "text above says why"},
         {"\"abc", "end of file"},
+        {"infix(\"@@\")$ x @@ y/2", "ReturnInputFormPacket[\"x @@ y/2\""},
+        {"h(x)(y)", "ReturnInputFormPacket[\"h(x)(y)\""}, // a formula would be a product
     };
     for (auto const& [input, answer] : cases)
         expectAnswer(input, answer);
