@@ -537,7 +537,7 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
     chosen = -1;
     try {
         while (chosen < 0 || chosen > question->length())
-            kernel.runDialog(true);
+            kernel.runDialog();
     } catch (AbortSignal) {
         close();
         throw;

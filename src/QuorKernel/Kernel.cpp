@@ -177,7 +177,7 @@ void Kernel::serveNextPacket()
 {
     SYLink* const links[] = {main, preemptive};
     Clock::duration time = std::chrono::hours(1);
-    if (isQuestionOpen) // an abort is no packet
+    if (dialogDepth > 0) // an abort is no packet
         time = std::chrono::milliseconds(100);
     if (const auto update = dynamics.nextUpdate())
         time = std::clamp(*update - Clock::now(), Clock::duration(0), time);
@@ -434,7 +434,7 @@ void Kernel::receiveMessage(SYLink* link, int code, int)
         std::exit(0);
     Kernel& kernel = running();
     kernel.isInterrupted |= code == SYMessageInterrupt && kernel.isEvaluating;
-    if (code == SYMessageAbort && (kernel.isEvaluating || kernel.isQuestionOpen))
+    if (code == SYMessageAbort && (kernel.isEvaluating || kernel.dialogDepth > 0))
         (link == kernel.preemptive ? kernel.isUrgentAborted : kernel.isAborted) = true;
 }
 
@@ -487,9 +487,8 @@ void Kernel::showInterruptMenu()
         runDialog();
 }
 
-void Kernel::runDialog(bool isQuestion)
+void Kernel::runDialog()
 {
-    const Temporarily open(isQuestionOpen, isQuestion);
     const Temporarily idle(isEvaluating, false);
     const Temporarily unlimited(limits, {});
     const Temporarily isOver(isDialogOver, false);
@@ -497,7 +496,7 @@ void Kernel::runDialog(bool isQuestion)
     const Temporarily ownLines(outputs);
     send("BeginDialogPacket", {MakeIntegerExpr(dialogDepth)});
     sendPrompt();
-    while (!isDialogOver && !(isQuestion && isAborted))
+    while (!isDialogOver && !isAborted)
         serveNextPacket();
     send("EndDialogPacket", {MakeIntegerExpr(dialogDepth)});
     if (!isDialogOver)

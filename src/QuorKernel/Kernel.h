@@ -59,10 +59,9 @@ public:
     // Evaluates for the front end, which explains nothing, or for who has pressed a button.
     ExprRef carryOutRequest(ExprObject const* request, std::function<ExprRef()> const& work);
 
-    // Serves inputs inside the running evaluation until Return[] comes.
-    // An abort ends a question, and what has asked it. In any other dialog nothing is going on that it could
-    // end.
-    void runDialog(bool isQuestion = false);
+    // Serves inputs inside the running evaluation until Return[] comes. An abort that meets none of them ends
+    // it too, and what has opened it.
+    void runDialog();
     void endDialog() { isDialogOver = true; }
     // Only what the user evaluates stops for the debugger; others wait for their values.
     bool mayHalt() const { return isEvaluating && !isNested && answering == main; }
@@ -141,7 +140,6 @@ private:
 
     int dialogDepth = 0;
     bool isDialogOver = false;
-    bool isQuestionOpen = false;
     bool isEvaluating = false;
     bool isWaiting = false;  // for a packet, inside an evaluation
     bool isNested = false;   // an urgent evaluation runs inside another one

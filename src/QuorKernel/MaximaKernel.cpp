@@ -333,11 +333,13 @@ void MaximaKernel::enterExpression(ExprObject const* content)
 
 void MaximaKernel::answerInput(std::function<std::string()> const& lines)
 {
+    // An interrupted evaluation has made room for this. Maxima can't, and goes on.
+    if (isBusy) {
+        report("Maxima", "busy", "Maxima is still evaluating.");
+        return endDialog();
+    }
     try {
-        if (isBusy)
-            report("Maxima", "busy", "Maxima is still evaluating.");
-        else
-            evaluateLines(lines());
+        evaluateLines(lines());
     } catch (SyntaxFault const& fault) {
         report("Maxima", "syntax", fault.text);
         send("SyntaxPacket", {MakeIntegerExpr(fault.position)});

@@ -181,6 +181,24 @@ TEST_F(MaximaSession, StopsAndKeepsWhatItKnows)
     }
 }
 
+// It does one thing at a time.
+TEST_F(MaximaSession, GoesOnWhereItCannotMakeRoomForOthers)
+{
+    kernel.enter("(print(1), for i: 1 while true do i)");
+    kernel.receiveText();
+    SYPutMessage(kernel.link, SYMessageInterrupt);
+    EXPECT_EQ(kernel.receiveText(), "MenuPacket[1, \"Interrupt> \"]");
+    SYPutString(kernel.link, "i");
+    SYEndPacket(kernel.link);
+    kernel.receiveUntil("InputNamePacket");
+    kernel.enter("1 + 1");
+    const std::string answer = kernel.receiveUntil("EndDialogPacket");
+    EXPECT_NE(answer.find("still evaluating"), answer.npos) << answer;
+    SYPutMessage(kernel.link, SYMessageAbort);
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("$Aborted"), std::string::npos);
+    expectAnswer("1 + 1", "BoxData[\"2\"");
+}
+
 TEST_F(MaximaSession, IsStartedAgainWhenItHasEnded)
 {
     expectAnswer("quit()", "started again");

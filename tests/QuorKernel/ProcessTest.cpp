@@ -89,7 +89,16 @@ TEST_F(RunningKernel, ShowsAMenuWhenInterrupted)
     sendMessage(SYMessageInterrupt);
     EXPECT_EQ(kernel.receiveText(), "MenuPacket[1, \"Interrupt> \"]");
     sendText("a");
-    EXPECT_EQ(kernel.receiveText(), "OutputNamePacket[\"Out[1]= \"]");
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("$Aborted"), std::string::npos);
+
+    startEndlessLoop();
+    sendMessage(SYMessageInterrupt);
+    kernel.receiveText();
+    sendText("i");
+    kernel.receiveUntil("InputNamePacket");
+    sendMessage(SYMessageAbort);
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("$Aborted"), std::string::npos)
+        << "with the subsession ends what has made room for it";
 }
 
 TEST_F(RunningKernel, AsksTheFrontEnd)
