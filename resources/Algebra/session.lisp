@@ -140,9 +140,14 @@
   (cond (($matrixp x) (if (cddadr x) (mfuncall '$determinant x) ($in_bars (cons '(mlist) (mapcar 'cadr (cdr x))))))
         (($listp x) (power (addn (mapcar (lambda (part) (power (if (among '$%i part) (mfuncall '$cabs part) part) 2)) (cdr x)) nil) '((rat simp) 1 2)))
         (t (mfuncall '$abs x))))
-; dy/dx of a letter without a value is that of an unknown function.
+; f'(3), and dy/dx. That of a letter without a value is the derivative of an unknown function.
+(defun $derivative_at (f x n)
+  (let* ((letter (if (and (symbolp x) (not (mfuncall '$constantp x))) x '$x)) (derivative (mfuncall '$diff (mfuncall f letter) letter n)))
+    (if (eq letter x) derivative (mfuncall '$at derivative (list '(mequal) letter x)))))
 (defun $derivative_of (y x n)
-  (if (and (symbolp y) (not (eq y x)) (null (mget y 'depends))) (list '(%derivative simp) y x n) (mfuncall '$diff y x n)))
+  (cond ((and (symbolp y) (is-called y)) ($derivative_at y x n))
+        ((and (symbolp y) (not (eq y x)) (null (mget y 'depends))) (list '(%derivative simp) y x n))
+        (t (mfuncall '$diff y x n))))
 (defun |$÷| (a b) (|$⋅| a (|$↑| b -1)))
 (defun $cross_product (a b) (|$×| a b))
 ; Who forgets everything by kill(all) still has them.
@@ -421,11 +426,11 @@
 ; Nil for what maxima keeps for itself, such as do.
 (defun symbol-in (name)
   (let ((read nil)) (fault-in (lambda () (silently (setq read (statement-in name))))) (and (symbolp read) read)))
+(defun is-called (symbol)
+  (or (fboundp symbol) (mfboundp symbol) (get symbol 'autoload) (get symbol 'mfexpr*) (get symbol 'noun) (mget symbol 'mexpr)))
 (defun is-function (name)
   (let ((symbol (symbol-in name)))
-    (and symbol
-         (or (fboundp symbol) (mfboundp symbol) (get symbol 'autoload) (get symbol 'mfexpr*)
-             (get symbol 'noun) (mget symbol 'mexpr)))))
+    (and symbol (is-called symbol))))
 
 (defun answer-request (request)
   (let ((given (cdr request)))

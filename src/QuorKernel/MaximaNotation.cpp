@@ -65,21 +65,14 @@ constexpr struct OperatorRow
     std::string_view head;
     MaximaForm form;
 } operators[] = {
-    {"[", {Name::None, "[", ",", u",", "]", nullptr}},
-    {"{", {Name::None, "{", ",", u",", "}", nullptr}},
-    {"@", {Name::FirstPart, "[", ",", u",", "]", nullptr}},
-    {"=", {Name::None, "", "=", u"=", "", "=="}},
-    {"#", {Name::None, "", "#", u"≠", "", "=="}},
-    {"<", {Name::None, "", "<", u"<", "", "<"}},
-    {"<=", {Name::None, "", "<=", u"≤", "", "<="}},
-    {">", {Name::None, "", ">", u">", "", ">"}},
-    {">=", {Name::None, "", ">=", u"≥", "", ">="}},
-    {"and", {Name::None, "", "and", u"∧", "", "&&"}},
-    {"or", {Name::None, "", "or", u"∨", "", "||"}},
-    {"not", {Name::None, "not ", "", u"", "", "&&"}},
-    {"->", {Name::None, "", "->", u"→", "", "->"}},
-    {":=", {Name::None, "", ":=", u":=", "", ":="}},
-    {":", {Name::None, "", ":", u":", "", "="}},
+    {"[", {Name::None, "[", ",", u",", "]", nullptr}}, {"{", {Name::None, "{", ",", u",", "}", nullptr}},
+    {"(", {Name::None, "(", ",", u",", ")", nullptr}}, {"@", {Name::FirstPart, "[", ",", u",", "]", nullptr}},
+    {"=", {Name::None, "", "=", u"=", "", "=="}},      {"#", {Name::None, "", "#", u"≠", "", "=="}},
+    {"<", {Name::None, "", "<", u"<", "", "<"}},       {"<=", {Name::None, "", "<=", u"≤", "", "<="}},
+    {">", {Name::None, "", ">", u">", "", ">"}},       {">=", {Name::None, "", ">=", u"≥", "", ">="}},
+    {"and", {Name::None, "", "and", u"∧", "", "&&"}},  {"or", {Name::None, "", "or", u"∨", "", "||"}},
+    {"not", {Name::None, "not ", "", u"", "", "&&"}},  {"->", {Name::None, "", "->", u"→", "", "->"}},
+    {":=", {Name::None, "", ":=", u":=", "", ":="}},   {":", {Name::None, "", ":", u":", "", "="}},
     {".", {Name::None, "", ".", u".", "", "*"}},
 };
 
@@ -370,8 +363,7 @@ ExprRef InMaximasNames(ExprObject const* expression)
     if (expression->isAtom())
         return expression;
     ExprObject const* const head = expression->head();
-    if (head->isCallOf("Derivative", 1) ||
-        (expression->length() == 1 && head->head()->isCallOf("Derivative", 1)))
+    if (expression->length() == 1 && head->head()->isCallOf("Derivative", 1)) // dy/dx
         return MaximaCall("derivative_of",
                           {InMaximasNames(head->part(1)), InMaximasNames(expression->part(1)),
                            ExprRef(head->head()->part(1))});
@@ -391,7 +383,11 @@ ExprRef InMaximasNames(ExprObject const* expression)
                              expression);
     if (name == "Limit" && expression->length() > 1 && expression->part(2)->isRule())
         return limitInMaxima(expression);
-    const std::vector<ExprRef> parts = allInMaxima(expression);
+    std::vector<ExprRef> parts = allInMaxima(expression);
+    if (name == "CompoundExpression") { // a ; that ends the input may stand in a fraction or a power
+        std::erase(parts, ExprRef(Symbol::Null));
+        return parts.size() == 1 ? parts[0] : MaximaCall("(", parts);
+    }
     if (expression->isList() && !parts.empty() &&
         std::ranges::all_of(ArgumentsOf(expression), [](ExprRef const& row) { return row->isList(); }))
         return MaximaCall("matrix", parts);

@@ -214,12 +214,44 @@ private:
         if (isKeyword(pieces[0]))
             throw SyntaxFault{0, "In a formula \"" + std::string(pieces[0]->text()) +
                                      "\" stands outside of brackets, fractions and powers."};
+        if (const std::size_t count = takeDerivative(pieces, prepared); count > 0)
+            return count;
         if (ExprRef head = headOf(pieces[0]))
             return takeCall(pieces, std::move(head), prepared);
         if (const std::size_t count = takeRaisedFunction(pieces, prepared); count > 0)
             return count;
         prepared.push_back(prepareBox(pieces[0]));
         return 1;
+    }
+
+    // None where anything else is among them.
+    static int primesIn(ExprObject const* box)
+    {
+        const std::u16string text = textOf(box);
+        const bool isPrimes = text.find_first_not_of(u"'′″") == text.npos;
+        return isPrimes ? int(text.size()) + int(std::ranges::count(text, u'″')) : 0;
+    }
+
+    // f'(x), with the prime behind the name or raised.
+    std::size_t takeDerivative(Pieces pieces, std::vector<ExprRef>& prepared) const
+    {
+        const bool isRaised = pieces[0]->isCallOf("SuperscriptBox", 2);
+        ExprObject const* const name = isRaised ? pieces[0]->part(1) : pieces[0].get();
+        int order = isRaised ? primesIn(pieces[0]->part(2)) : 0;
+        std::size_t open = 1;
+        for (; open < pieces.size() && primesIn(pieces[open].get()) > 0; ++open)
+            order += primesIn(pieces[open].get());
+        if (order == 0 || !IsNameInMaxima(name))
+            return 0;
+        const std::size_t end =
+            open < pieces.size() && isToken(pieces[open], u"(") ? closing(pieces, open) : open;
+        const std::vector<ExprRef> given =
+            end > open ? arguments(pieces.subspan(open + 1, end - open - 1)) : std::vector<ExprRef>();
+        if (given.size() != 1)
+            throw SyntaxFault{0, "Write diff(y, x), so that it is plain by what y' is the derivative."};
+        prepared.push_back(operand(
+            MaximaCall("derivative_at", {MaximaName(name->text()), given[0], MakeIntegerExpr(order)})));
+        return end + 1;
     }
 
     // The name at the beginning of x², f₁ and x; null for all else.
