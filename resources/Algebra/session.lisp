@@ -193,10 +193,14 @@
 (defvar *pictures* nil "How their names begin.")
 (defvar *picture* nil)
 (defvar *user-gr-default-options* nil)
+(defvar *draw-options* nil "What draw is told for them, before all that the user sets.")
+(defparameter *draw-sizes* '(((mequal) $dimensions ((mlist) 1720 1290)) ((mequal) $font "sans") ((mequal) $font_size 18)) "As plot2d has them.")
 (defun name-picture (label)
-  (let ((name (format nil "~a-~d" *pictures* label)))
+  (let* ((name (format nil "~a-~d" *pictures* label))
+         (others (remove-if (lambda (option) (member option *draw-options*)) *user-gr-default-options*)))
     (setq *picture* (concatenate 'string name ".pdf")
-          *user-gr-default-options* (list (list '(mequal) '$terminal '$pdfcairo) (list '(mequal) '$file_name name)))
+          *draw-options* (list* '((mequal) $terminal $pdfcairo) (list '(mequal) '$file_name name) *draw-sizes*)
+          *user-gr-default-options* (append *draw-options* others))
     (mset '$maxima_tempdir (subseq name 0 (position #\/ name :from-end t))))) ; where it leaves what it tells gnuplot
 ; What would show in a window becomes a picture. Files that the user names stand beside the notebook.
 (let ((terminal-and-file #'gnuplot-terminal-and-file))
@@ -233,10 +237,16 @@
         ((consp value) (mapcar 'text-for-draw value))
         (t value)))
 (defvar *set-option-of-draw* nil)
+(defvar *gr-options*)
+; Files that the user wants of it have its own size, unless he sets one.
+(defun forget-draw-sizes (set-option)
+  (loop for ((nil option size) usual) in (mapcar 'list *draw-sizes* '(((mlist) 600 500) "" 10))
+        do (when (equal (gethash option *gr-options*) (if (consp size) (cdr size) size)) (funcall set-option option usual))))
 (defun guard-options-of-draw ()
   (let ((set-option (and (fboundp 'update-gr-option) (symbol-function 'update-gr-option))))
     (unless (eq set-option *set-option-of-draw*)
       (setf *set-option-of-draw* (lambda (option value)
+                                   (when (eq option '$terminal) (forget-draw-sizes set-option))
                                    (funcall set-option option (if (eq option '$user_preamble) value (text-for-draw value))))
             (symbol-function 'update-gr-option) *set-option-of-draw*))))
 (guard-options-of-draw) ; when the user's settings have loaded it, and otherwise among the packages

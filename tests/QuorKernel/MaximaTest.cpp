@@ -396,6 +396,9 @@ TEST_F(MaximaSession, ItsPlotsComeAsPictures)
         EXPECT_EQ(answer.find("CreationDate"), answer.npos) << "drawn again it would be another picture";
         EXPECT_EQ(answer.find("Return"), answer.npos) << "and nothing else: " << plot;
     }
+    expectAnswer("draw2d(explicit(x, x, 0, 1))", "MediaBox [ 0 0 487 365 ]"); // as large as by plot2d
+    answerTo("set_draw_defaults(dimensions = [500, 500])$");
+    expectAnswer("draw2d(explicit(x, x, 0, 1))", "MediaBox [ 0 0 14");
     const std::string both = answerTo("plot2d(x, [x, 0, 1]); 6*7");
     EXPECT_NE(both.find("BoxData[\"42\""), both.npos) << both.substr(both.size() - 300);
 }
