@@ -211,7 +211,11 @@
           (when (and name (not (find (char name 0) "/~"))) (setf (getf options kind) (concatenate 'string *folder* name)))))
       (let ((chosen (funcall terminal-and-file options)))
         (if (cadr chosen) chosen (funcall terminal-and-file (list* :pdf_file *picture* options)))))))
-; Gnuplot may still be drawing it.
+; Gnuplot may still be drawing it, and prints the character 3 and its name when that is done. What draw has started has ended by then.
+(defun mark-end-of-drawing ()
+  (if *gnuplot-stream*
+      (send-gnuplot-command (format nil "set print~%print \"\\003~a\"" *picture*))
+      (format t "~a~a~%" (code-char 3) *picture*)))
 (defun is-picture (value)
   (and *pictures* (or (probe-file *picture*) (and ($listp value) (equal (car (last value)) *picture*)))))
 
@@ -340,7 +344,7 @@
     (setq $linenum label)
     (set (makelabel $outchar) value)
     (let ((text (and shows (formula-text value))))
-      (cond ((is-picture value) (answer-with "Picture" label *picture*))
+      (cond ((is-picture value) (answer-with "Picture" label *picture*) (mark-end-of-drawing))
             ((not shows) (answer-with "Nothing" label))
             (text (answer-with "Result" label (lambda () (princ text *answers*))))
             (t (answer-with "Text" label (code-text value)))))))

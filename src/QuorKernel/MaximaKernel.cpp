@@ -294,13 +294,20 @@ ExprRef MaximaKernel::nextAnswer(std::function<void()> const& waitALittle)
         }
         if (before == arrived.printed.npos)
             showPrinted(arrived.printed.rfind('\n') + 1);
-        const std::optional<MaximaProcess::Written> written = maxima.receive();
-        if (!written)
+        if (!takeArrived())
             return nullptr;
-        arrived.answers += written->answers;
-        arrived.printed += written->printed;
         waitALittle();
     }
+}
+
+bool MaximaKernel::takeArrived()
+{
+    const std::optional<MaximaProcess::Written> written = maxima.receive();
+    if (written) {
+        arrived.answers += written->answers;
+        arrived.printed += written->printed;
+    }
+    return bool(written);
 }
 
 void MaximaKernel::showPrinted(std::size_t end)
@@ -489,25 +496,25 @@ static void removeDate(std::vector<std::uint8_t>& pdf)
         std::fill(date, end + 1, ' '); // nothing behind it moves
 }
 
-// Another program draws it meanwhile.
+// Another program draws it meanwhile, and prints a mark when it is done with it.
 void MaximaKernel::showPicture(std::string const& file)
 {
-    const auto content = [&] {
-        std::ifstream stream(file, std::ios::binary);
-        return std::vector<std::uint8_t>{std::istreambuf_iterator<char>(stream), {}};
-    };
-    constexpr std::string_view end = "%%EOF";
-    std::vector<std::uint8_t> bytes = content();
+    const std::string mark = '\3' + file;
     const Clock::time_point latest = Clock::now() + std::chrono::seconds(20);
-    while (std::search(bytes.begin(), bytes.end(), end.begin(), end.end()) == bytes.end()) {
-        if (Clock::now() > latest)
-            return report("Maxima", "plot",
-                          "This plot was not drawn. Maxima needs the package gnuplot for it.");
-        pause(0.02);
-        bytes = content();
-    }
+    while (arrived.printed.find(mark) == mark.npos && Clock::now() < latest && takeArrived())
+        wait();
+    const std::size_t place = arrived.printed.find(mark);
+    if (place == mark.npos)
+        return report("Maxima", "plot", "This plot was not drawn. Maxima needs the package gnuplot for it.");
+    arrived.printed.erase(place, mark.size());
+
+    std::ifstream stream(file, std::ios::binary);
+    std::vector<std::uint8_t> bytes{std::istreambuf_iterator<char>(stream), {}};
     std::error_code error;
     std::filesystem::remove(file, error);
+    constexpr std::string_view end = "%%EOF";
+    if (std::search(bytes.begin(), bytes.end(), end.begin(), end.end()) == bytes.end())
+        return report("Maxima", "plot", "This plot was not drawn. What gnuplot says of it stands here, too.");
     removeDate(bytes);
     send("ExpressionPacket", {MakeFunctionExpr(Symbol::Cell,
                                                MakeFunctionExpr("GraphicsData", MakeStringExpr("PDF"),

@@ -30,6 +30,7 @@ private:
     void evaluateLines(std::string const& lines);
     [[nodiscard]] bool sendInput(std::string const& lines);
     ExprRef nextAnswer(std::function<void()> const& waitALittle);
+    bool takeArrived();
     void showPrinted(std::size_t end);
     void show(ExprObject const* answer);
     void showPicture(std::string const& file);

@@ -399,6 +399,7 @@ TEST_F(MaximaSession, ItsPlotsComeAsPictures)
     expectAnswer("draw2d(explicit(x, x, 0, 1))", "MediaBox [ 0 0 487 365 ]"); // as large as by plot2d
     answerTo("set_draw_defaults(dimensions = [500, 500])$");
     expectAnswer("draw2d(explicit(x, x, 0, 1))", "MediaBox [ 0 0 14");
+    expectAnswer("plot3d(sqrt(-1 - x^2), [x, 0, 1], [y, 0, 1])", "gnuplot says");
     const std::string both = answerTo("plot2d(x, [x, 0, 1]); 6*7");
     EXPECT_NE(both.find("BoxData[\"42\""), both.npos) << both.substr(both.size() - 300);
 }
