@@ -600,6 +600,8 @@
 (defun has-open-sign (letter) (not (member (attempted '$sign letter) '($pos $neg $zero))))
 
 (defun suppose (tree)
+  (when (eq tree '|True|) (return-from suppose))
+  (when (atom tree) (refuse "condition" tree))
   (push tree *answered*)
   (case (car tree)
     ((|And| |List|) (mapc 'suppose (cdr tree)))

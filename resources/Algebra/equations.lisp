@@ -28,8 +28,16 @@
 ; x = 15 makes a statement about numbers of x^2 = 4, which says nothing of the x that somebody looks for.
 (defun need-letter (unknowns) (when (and (null unknowns) (zerop *places*)) (refuse "unknown-missing")))
 
+; Letters may stand beside each other, as equations may: solve(x + y = 3, x - y = 1, x, y).
+(defun letters-beside (options equations)
+  (remove-if-not (lambda (option) (and (is-unknown option) (not (freeof option equations)))) options))
+
 ; Inequalities beside equations are conditions on their solutions, as is what is assumed of the unknowns.
 (define |Solve| (equations &optional unknowns &rest options)
+  (let ((beside (letters-beside options equations)))
+    (when beside
+      (setq unknowns (make-list-of (append (if (is-list unknowns) (cdr unknowns) (list unknowns)) beside))
+            options (set-difference options beside))))
   (with-options options
     (need-letter unknowns)
     (let* ((relations (relations-of equations)) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations)))
