@@ -7,6 +7,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/Text/OperatorTables.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
@@ -26,8 +27,9 @@
 
 namespace {
 
-constexpr std::string_view integralSign = "\u222B";
+constexpr std::string_view integralSign = "\u222B", differentialSign = "\u2146";
 constexpr std::string_view shortNameMark = "\uF764";
+constexpr char16_t emptyPlaces[] = {PlaceholderCharacter, SelectedPlaceholderCharacter, 0};
 
 // Heads that the reader makes of operators this kernel has no meaning for.
 struct ForeignHead
@@ -85,6 +87,7 @@ constexpr OtherSign otherSigns[] = {
     {"\u222B", WayToAlgebraSystem},
     {"\u2202", WayToAlgebraSystem},
     {"d", WayToAlgebraSystem},
+    {differentialSign, WayToAlgebraSystem},
     {"**", "A power is written x^2."},
     {"_", "Names have letters and digits: c1, cAcid."},
     {":", "A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
@@ -99,6 +102,10 @@ constexpr OtherSign otherSigns[] = {
         isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
     if (isThere && what == integralSign)
         throw SyntaxFault{positionOf(what, source), Told("An integral ends with its dx.")};
+    if (isThere && (what == "d" || what == differentialSign))
+        throw SyntaxFault{positionOf(what, source),
+                          Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ' +
+                              Told("An integral ends with its dx.")};
     const std::string unknown = Told("The calculator knows no \"{1}\".", {UnicodeToLinkText(FromUTF8(what))});
     throw SyntaxFault{positionOf(what, source),
                       isOther && !isThere ? unknown + ' ' + Told(other->wayOn) : unknown};
@@ -260,6 +267,8 @@ public:
             return read;
         if (const ExprRef call = callOfOperator(read))
             return complete(call.get());
+        if (const ExprRef call = callInSmallLetters(read))
+            return complete(call.get());
         checkHead(read->head());
         checkSemicolons(read);
         ExprRef call = ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
@@ -271,6 +280,19 @@ public:
     }
 
 private:
+    // sin[x] and x // simplify, as with round brackets. Null where the name is that of the function.
+    ExprRef callInSmallLetters(ExprObject const* read) const
+    {
+        char const* const name = read->head()->isSymbol() ? read->head()->text() : "";
+        if (!std::islower(static_cast<unsigned char>(name[0])) || IsMadeFunction(name, source))
+            return nullptr;
+        const std::string function = FunctionMeantBy(name);
+        const std::vector<ExprRef> arguments = ArgumentsOf(read);
+        return function.empty() || function == name
+                   ? nullptr
+                   : MakeFunctionExpr(MakeSymbolExpr(function), std::span(arguments));
+    }
+
     ExprRef completePattern(ExprObject const* pattern) const
     {
         std::vector<ExprRef> parameters = ArgumentsOf(pattern);
@@ -545,15 +567,20 @@ void refuseMixedNumber(std::string_view source, std::size_t fraction)
                           characterCount(source.substr(0, fraction)));
 }
 
-// Names before round brackets read as factors.
+// Names before round brackets read as factors. Nobody writes 2 a as a(2).
 void noteWrittenCall(std::string_view source, std::size_t bracket)
 {
+    const std::string_view inside = source.substr(bracket + 1, source.find(')', bracket) - bracket - 1);
+    const std::size_t first = std::min(inside.find_first_not_of(' '), inside.size());
+    const std::size_t last = inside.find_last_not_of(' ') + 1;
+    const bool isNeedless =
+        std::ranges::all_of(inside.substr(first, std::max(first, last) - first), isInWord);
     const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
     std::size_t start = before.size();
     while (start > 0 && isInWord(before[start - 1]))
         --start;
     if (start < before.size())
-        Kernel::running().writtenCalls.emplace(before.substr(start));
+        Kernel::running().writtenCalls[std::string(before.substr(start))] |= isNeedless;
 }
 
 // What stands for no character stays between its marks, which would be factors.
@@ -809,7 +836,7 @@ public:
             else if (token != "\u00B0" || !changeNumberBefore(" \u00B0", characters))
                 addToken(token, characters);
         } else if (IsDifferential(box)) {
-            addToken("\u2146", 1);
+            addToken(std::string(differentialSign), 1);
         } else if (hasLimits(box)) {
             addToken("\u222B {", 1);
             add(box->part(2));
@@ -1139,11 +1166,32 @@ bool IsFunctionPattern(ExprObject const* target)
     return std::ranges::all_of(ArgumentsOf(target), isParameter);
 }
 
-std::vector<ExprRef> ReadInput(ExprObject const* input)
+static std::vector<ExprRef> readRow(ExprObject const* boxes)
 {
     RowText row;
-    row.add(input);
+    row.add(boxes);
     return row.read();
+}
+
+// Squares that are still to be filled are no variables, or 3 + □/□ would be 4. What is shown may hold them,
+// as a button of a palette does.
+static bool hasEmptyPlace(ExprObject const* input)
+{
+    if (input->isSymbol())
+        return LinkTextToUnicode(input->text()).find_first_of(emptyPlaces) != std::u16string::npos;
+    if (input->isAtom() || input->isPackedArray() || SymbolClass(input->head()) == ExprSymbolClass::Held)
+        return false;
+    return hasEmptyPlace(input->head()) ||
+           std::ranges::any_of(ArgumentsOf(input), hasEmptyPlace, &ExprRef::get);
+}
+
+std::vector<ExprRef> ReadInput(ExprObject const* input)
+{
+    std::vector<ExprRef> expressions = readRow(input);
+    if (std::ranges::any_of(expressions, hasEmptyPlace, &ExprRef::get))
+        throw SyntaxFault{int(LinkTextToUnicode(PlainTextOfBoxes(input).c_str()).find_first_of(emptyPlaces)),
+                          Told("A place is still empty.")};
+    return expressions;
 }
 
 ExprRef ReadBoxes(ExprObject const* boxes)
@@ -1151,7 +1199,7 @@ ExprRef ReadBoxes(ExprObject const* boxes)
     if (seriesFunction(boxes))
         return readSeries(boxes);
     if (boxes->isString() || isRow(boxes)) {
-        std::vector<ExprRef> expressions = ReadInput(boxes);
+        std::vector<ExprRef> expressions = readRow(boxes);
         if (expressions.empty())
             return Symbol::Null;
         return expressions.size() == 1 ? expressions[0]

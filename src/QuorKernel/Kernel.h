@@ -15,6 +15,7 @@
 #include <chrono>
 #include <functional>
 #include <initializer_list>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -84,7 +85,8 @@ public:
     ModuleUses moduleUses{values};
     int introduced = 0; // the module that the front end speaks of
     Debugger debugger;
-    std::set<std::string, std::less<>> writtenCalls; // names before round brackets, in what is being answered
+    // The factors before round brackets in what is being answered, and whether those would be needless.
+    std::map<std::string, bool, std::less<>> writtenCalls;
     ExprRef resultForm;
     Language language = Language::English; // of messages
     bool hasSentNames = false;             // the front end knows the functions of this kernel

@@ -8,6 +8,7 @@
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/MaximaNotation.h"
+#include "QuorKernel/Sentences.h"
 
 #include <algorithm>
 #include <cctype>
@@ -124,7 +125,7 @@ private:
     ExprRef prepareBox(ExprRef const& box) const
     {
         if (isToken(box, u"\uF528") || isToken(box, u"\uF527"))
-            throw SyntaxFault{0, "A place is still empty."};
+            throw SyntaxFault{0, Told("A place is still empty.")};
         if (box->isString())
             return IsNameInMaxima(box.get()) ? operand(MaximaName(box->text())) : numberOf(box);
         if (box->isAtom() || box->isRule() || box->hasHead("InterpretationBox") || box->hasHead("TagBox"))

@@ -119,14 +119,17 @@ ExprRef workedOut(ExprObject const* function, std::initializer_list<PlottedRange
     return WithExactValues(Evaluate(function).get());
 }
 
-std::vector<PlottedCurve> curvesOf(ExprRef const& function, PlottedRange const& range, Scale scale,
-                                   int samples)
+// What had to be worked out first stands in the legend as it is drawn.
+std::vector<PlottedCurve> curvesOf(ExprRef& function, PlottedRange const& range, Scale scale, int samples)
 {
     std::vector<PlottedCurve> curves = PlottedCurve::of(function.get(), range, scale, samples);
     const bool isEmpty = std::ranges::all_of(
         curves, [](PlottedCurve const& curve) { return curve.heights().empty() && curve.firstValue(); });
     const ExprRef exact = isEmpty ? workedOut(function.get(), {range}) : function;
-    return exact == function ? curves : PlottedCurve::of(exact.get(), range, scale, samples);
+    if (exact == function)
+        return curves;
+    function = exact;
+    return PlottedCurve::of(function.get(), range, scale, samples);
 }
 
 std::vector<double> heightsOf(std::vector<PlottedCurve> const& curves)
@@ -172,11 +175,11 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
         return nullptr;
     PlotOptions options(plot, call, 3, scales);
     const int samples = options.points(SamplesOfCurve, MostOfCurve);
-    const std::vector<ExprRef> functions = functionsIn(call->part(1), {&range, 1});
+    std::vector<ExprRef> functions = functionsIn(call->part(1), {&range, 1});
     if (refusesEquation(plot, functions))
         return nullptr;
     std::vector<PlottedCurve> curves;
-    for (ExprRef const& function : functions)
+    for (ExprRef& function : functions)
         std::ranges::move(curvesOf(function, range, scales.y, samples), std::back_inserter(curves));
     const std::vector<double> heights = heightsOf(curves);
     const auto missing = std::ranges::find_if(
@@ -212,7 +215,7 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
         return nullptr;
     PlotOptions options("Plot3D", call, 4);
     const int count = options.points(SamplesOfSurface, MostOfSurface);
-    const std::vector<ExprRef> functions = functionsIn(call->part(1), std::array{x, y});
+    std::vector<ExprRef> functions = functionsIn(call->part(1), std::array{x, y});
     if (refusesEquation("Plot3D", functions))
         return nullptr;
     std::vector<ExprRef> surfaces;
@@ -224,8 +227,10 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
                                                : options.givenStyleOf(i, functions.size()),
                           std::back_inserter(styled));
         PlottedSurface surface(functions[i].get(), x, y, count);
-        if (surface.isEmpty())
-            surface = PlottedSurface(workedOut(functions[i].get(), {x, y}).get(), x, y, count);
+        if (surface.isEmpty()) {
+            functions[i] = workedOut(functions[i].get(), {x, y});
+            surface = PlottedSurface(functions[i].get(), x, y, count);
+        }
         if (surface.isEmpty() && refusesToPlot("Plot3D", surface.firstValue()))
             return nullptr;
         styled.push_back(surface.graphics());

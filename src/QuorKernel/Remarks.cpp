@@ -237,9 +237,7 @@ std::optional<Remark> remarkOnOwnFunction(ExprObject const* head)
         return std::nullopt;
     if (std::optional<Remark> remark = remarkOnOtherSpelling(head))
         return remark;
-    return Remark{"undefined", Told("{1} is not defined. Where a cell defines it, evaluate that first, or "
-                                    "all of them by Evaluation | Evaluate Notebook.",
-                                    {name})};
+    return Remark{"undefined", TextOnUnknownFunction(name)};
 }
 
 std::optional<Remark> remarkOnProduct(ExprObject const* product)
@@ -279,6 +277,23 @@ std::optional<Remark> remarkOnMissingBraces(ExprObject const* call)
     if (call->hasHead("Mean") || call->hasHead("Total"))
         return Remark{"list", Told("A list has braces: {1}[{1, 2, 6}].", {call->head()->text()})};
     return std::nullopt;
+}
+
+Remark remarkOnPlot(ExprObject const* plot)
+{
+    const std::string form = plot->hasHead("Plot3D")
+                                 ? "Plot3D[x*y, {x, 0, 1}, {y, 0, 1}]"
+                                 : std::string(plot->head()->text()) + "[x^2, {x, 1, 10}]";
+    const std::string text = Told("What is plotted needs a range: {1}.", {form});
+    const bool hasValues = plot->length() > 0 && plot->part(1)->isList() && !FindUnsetSymbol(plot->part(1));
+    return {"range", hasValues ? text + ' ' + Told("ListPlot[x] draws the values in a list.") : text};
+}
+
+bool isPlotWithoutRange(ExprObject const* call)
+{
+    const std::vector<ExprRef> arguments = ArgumentsOf(call);
+    return isOneOf(plots, call->head()) && !arguments.empty() &&
+           std::none_of(arguments.begin() + 1, arguments.end(), [](ExprRef const& a) { return a->isList(); });
 }
 
 std::optional<Remark> remarkOnCall(ExprObject const* call)
@@ -331,10 +346,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
                            {textOf(call->part(1))}) +
                           ' ' + Told(WayToAlgebraSystem)};
     if (isOneOf(plots, call->head()))
-        return Remark{"range", Told("What is plotted needs a range: {1}.",
-                                    {call->hasHead("Plot3D")
-                                         ? "Plot3D[x*y, {x, 0, 1}, {y, 0, 1}]"
-                                         : std::string(call->head()->text()) + "[x^2, {x, 1, 10}]"})};
+        return remarkOnPlot(call);
     // Quotients of numbers stand so in products with letters.
     if (call->isCallOf(Symbol::Power, 2) && call->part(1)->isNumber() && call->part(1)->realValue() != 0)
         return std::nullopt;
@@ -487,7 +499,6 @@ std::string TextOnUnsetSymbol(ExprObject const* value, ExprObject const* unset)
 
 std::string TextOnUnknownFunction(std::string_view name)
 {
-    std::string text = Told("There is no function {1}.", {name});
     for (const std::string_view known : FunctionNames())
         if (known.size() > 2 && AreAlikeNames(known, name)) {
             const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));
@@ -495,21 +506,16 @@ std::string TextOnUnknownFunction(std::string_view name)
             if (isSmall)
                 std::ranges::transform(meant, meant.begin(),
                                        [](unsigned char c) { return char(std::tolower(c)); });
-            return text + ' ' + Told("{1} is one.", {meant});
+            return Told("There is no function {1}.", {name}) + ' ' + Told("{1} is one.", {meant});
         }
-    return text;
+    return Told("{1} is not defined. Where a cell defines it, evaluate that first, or all of them by "
+                "Evaluation | Evaluate Notebook.",
+                {name});
 }
 
-// Of what the algebra has worked out, where letters stand for themselves, but no texts: sqroot(4) is a
-// product of two numbers, one of which has no value.
+// Of what the algebra has worked out, where letters stand for themselves, but no texts.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
-    if (formula->isSymbol()) {
-        const bool isCalled = std::strlen(formula->text()) > 1 &&
-                              Kernel::running().writtenCalls.contains(std::string_view(formula->text()));
-        return isCalled ? std::optional(Remark{"unknown", TextOnUnknownFunction(formula->text())})
-                        : std::nullopt;
-    }
     if (formula->kind() != ExprKind::Function)
         return std::nullopt;
     for (int i = IsNameWithIndex(formula) ? 2 : firstBelowNames(formula); i <= formula->length(); ++i)
@@ -537,6 +543,8 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
                                        "{x, 0, 10}, {a, {1, 2}}].")};
     if (isCalculation(value) && joinsConditions(value))
         return remarkOnConditions();
+    if (isPlotWithoutRange(value)) // in plot(y = x^2) no letter lacks a value
+        return remarkOnPlot(value);
     // What is wrong inside explains what is wrong around it. The right side of a :> waits.
     const int last = value->isCallOf(Symbol::RuleDelayed, 2) ? 1 : value->length();
     for (int i = firstBelowNames(value); i <= last; ++i)
@@ -593,6 +601,13 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
     for (int i = 2; !call->isList() && i <= call->length(); ++i)
         if (call->part(i)->isList() && call->part(i)->length() > 1)
             letters.emplace_back(call->part(i)->part(1));
+    if (!isOneOf(plots, call->head()) || call->length() == 0)
+        return letters;
+    // Curves may be written with their names: f(x) = x^2.
+    ExprObject const* const plotted = call->part(1);
+    for (ExprRef const& curve : plotted->isList() ? ArgumentsOf(plotted) : std::vector{ExprRef(plotted)})
+        if (curve->isCallOf(Symbol::Set, 2) && curve->part(1)->isCallOf(Symbol::Times))
+            std::ranges::copy(ArgumentsOf(curve->part(1)), std::back_inserter(letters));
     return letters;
 }
 
@@ -645,17 +660,33 @@ static std::optional<Remark> remarkOnDifferentials(ExprObject const* product)
                   Told("Here {1} is a name. The derivative of x^2 is diff(x^2, x).", {divisor->text()})};
 }
 
+// The factor f of f(2) may be a function of yesterday, and the factor g one that was written g = x^2.
+static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<ExprRef const> letters)
+{
+    const std::string_view text = name->text();
+    const auto call = Kernel::running().writtenCalls.find(text);
+    const bool isWrittenCall = call != Kernel::running().writtenCalls.end() &&
+                               std::ranges::find(letters, ExprRef(name)) == letters.end();
+    const ExprRef value = Kernel::running().values.get(name).expression;
+    if (!value)
+        return isWrittenCall && call->second && Kernel::running().keepsExact
+                   ? std::optional(Remark{"unknown", TextOnUnknownFunction(text)})
+                   : remarkOnPair(name, letters);
+    if (isWrittenCall && value->isCallOf(Symbol::Function))
+        return remarkOnSpelling("f");
+    ExprObject const* const variable =
+        isWrittenCall && call->second && isCalculation(value.get()) ? FindUnsetSymbol(value.get()) : nullptr;
+    if (!variable)
+        return std::nullopt;
+    return Remark{"product",
+                  Told("Here {1} is a factor. A function is written {1}({2}) = …", {text, variable->text()})};
+}
+
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
-    if (input->isSymbol()) {
-        const ExprRef value = Kernel::running().values.get(input).expression;
-        if (!value)
-            return remarkOnPair(input, letters);
-        const bool isCall = value->isCallOf(Symbol::Function) &&
-                            Kernel::running().writtenCalls.contains(std::string_view(input->text()));
-        return isCall ? std::optional(remarkOnSpelling("f")) : std::nullopt;
-    }
-    if (input->isAtom() || input->isPackedArray())
+    if (input->isSymbol())
+        return remarkOnName(input, letters);
+    if (input->isAtom() || input->isPackedArray() || holdsContent(input))
         return std::nullopt;
     if (!Kernel::running().keepsExact && multipliesMatrices(input))
         return Remark{"matrix",

@@ -230,7 +230,7 @@ std::string functionCalled(std::string_view name, std::string_view source, std::
         return isCalled ? std::string(name) : std::string();
     }
     const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = FunctionMeantBy(symbol);
-    const bool isMade = function.empty() && (isMadeFunction(name, source) || TextBefore::makesFunction(name));
+    const bool isMade = function.empty() && IsMadeFunction(name, source);
     return isMade || function == symbol ? std::string(name) : function;
 }
 
@@ -308,6 +308,11 @@ std::string FunctionMeantBy(std::string_view written)
             if (inSmallLetters(name) == small)
                 return std::string(name);
     return {};
+}
+
+bool IsMadeFunction(std::string_view name, std::string_view source)
+{
+    return isMadeFunction(name, source) || TextBefore::makesFunction(name);
 }
 
 std::vector<std::string> NamesAtSchool()

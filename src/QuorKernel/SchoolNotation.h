@@ -16,6 +16,8 @@ inline constexpr std::string_view RaisingSign = "QuorKernel`Raised";
 // How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
 // nobody knows, or one to which the user has given a value.
 std::string FunctionMeantBy(std::string_view written);
+// Whether whoever writes this text makes a function of that name, as by f[x_] := x^2.
+bool IsMadeFunction(std::string_view name, std::string_view source);
 // All such names, in small letters: sin, solve, stdev.
 std::vector<std::string> NamesAtSchool();
 // How books write a function of the kernel; empty where they have no name for it.
