@@ -178,13 +178,15 @@
         ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
         (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
 
-; y'' alone is a call without anything given.
+; y'' alone is a call without anything given, or the derivative of the formula y by its only letter.
 (defun evaluate-call-of-call (tree)
   (let* ((is-alone (eq (caar tree) '|Derivative|)) (head (if is-alone tree (car tree)))
          (function (cadr head)) (given (if is-alone nil (mapcar 'evaluate (cdr tree)))))
     (unless (and (consp (car head)) (eq (caar head) '|Derivative|)) (refuse "unknown" head))
     (cond ((and (symbolp function) (not (get function 'command)) (not (get function 'operator)))
            (simplifya (cons (list (function-of function (cdar head))) given) nil))
+          ((and is-alone (consp function))
+           (let ((formula (evaluate function))) (derivative formula (only-letter formula) (cadar head))))
           ((and (cdar head) (null (cddar head)) given (null (cdr given)))
            (let ((place '|place|))
              (maxima-substitute (car given) (variable-of place)
@@ -196,7 +198,7 @@
         ((and (eq (car function) '|Function|) (null (cddr function))) (subst letter '(|Slot| 1) (cadr function) :test 'equal))
         ((eq (car function) '|Function|)
          (subst letter (if (consp (cadr function)) (cadadr function) (cadr function)) (caddr function)))
-        (t (refuse "unknown" function))))
+        (t (subst letter (from-maxima (only-letter (evaluate function))) function :test 'equal))))
 
 ; Functions of numbers work on the entries of lists.
 (defvar *of-entries* '(%sin %cos %tan %cot %sec %csc %asin %acos %atan %sinh %cosh %tanh %log mabs mfactorial $floor

@@ -369,11 +369,12 @@ ExprRef derivativeWithValues(ExprObject const* call, EvaluationData&)
     return MakeFunctionExpr(MakeFunctionExpr("Derivative", std::span(orders)), std::move(function));
 }
 
-// f[x] and f'[x] of a function that nobody has defined. Longer names with a capital are misspelt ones.
+// f[x] and f'[x] of a function that nobody has defined, and y'. Longer names with a capital are misspelt
+// ones.
 bool isUnknownFunction(ExprObject const* head)
 {
     if (head->kind() == ExprKind::Function)
-        return head->head()->hasHead("Derivative");
+        return head->hasHead("Derivative") || head->head()->hasHead("Derivative");
     if (!head->isSymbol() || IsFunctionName(head->text()) || IsDisplayedHead(head->text()))
         return false;
     const std::string_view name = head->text();

@@ -567,20 +567,28 @@ void refuseMixedNumber(std::string_view source, std::size_t fraction)
                           characterCount(source.substr(0, fraction)));
 }
 
-// Names before round brackets read as factors. Nobody writes 2 a as a(2).
+// Whether a sum stands behind the open bracket, as far as the text goes.
+bool mayHoldSum(std::string_view source)
+{
+    int depth = 1;
+    for (const char sign : source) {
+        depth += (sign == '(') - (sign == ')');
+        if (depth == 0 || sign == '+' || sign == '-')
+            return depth > 0;
+    }
+    return true;
+}
+
+// Names before round brackets read as factors.
 void noteWrittenCall(std::string_view source, std::size_t bracket)
 {
-    const std::string_view inside = source.substr(bracket + 1, source.find(')', bracket) - bracket - 1);
-    const std::size_t first = std::min(inside.find_first_not_of(' '), inside.size());
-    const std::size_t last = inside.find_last_not_of(' ') + 1;
-    const bool isNeedless =
-        std::ranges::all_of(inside.substr(first, std::max(first, last) - first), isInWord);
     const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
     std::size_t start = before.size();
     while (start > 0 && isInWord(before[start - 1]))
         --start;
     if (start < before.size())
-        Kernel::running().writtenCalls[std::string(before.substr(start))] |= isNeedless;
+        Kernel::running().writtenCalls[std::string(before.substr(start))] |=
+            !mayHoldSum(source.substr(bracket + 1));
 }
 
 // What stands for no character stays between its marks, which would be factors.
