@@ -228,11 +228,26 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
                                       {name->text()}));
 }
 
+// Whoever writes f(x) = 0 below f(x) = x^2 - 4 may want to solve that, and f is 0 everywhere from then on.
+void remarkOnConstant(ExprObject const* target, ExprObject const* value, ExprObject const* former)
+{
+    if (!IsFunctionPattern(target) || target->length() != 1 || !target->head()->isSymbol() ||
+        value->contains(target->part(1, 1)) || !former || !former->contains(BuiltinSymbol(Symbol::Slot)))
+        return;
+    const std::string name = target->head()->text(), letter = target->part(1, 1)->text();
+    Kernel::running().report(
+        "Set", "constant",
+        Told("{1} is {2} everywhere now. To solve {1} = {2}, evaluate the cell that "
+             "defines {3} again, and write solve({1} = {2}, {4}).",
+             {name + '(' + letter + ')', WriteForm(value, BuiltinSymbol(Symbol::InputForm)), name, letter}));
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
     const ExprRef target = withPatterns(call->part(1));
+    const ExprRef former = Kernel::running().values.get(target->head()).expression;
     OpenSymbols parameters(Kernel::running().values.open); // in f(x) = x^2, whatever x is
     if (target != ExprRef(call->part(1)))
         for (ExprRef const& parameter : ArgumentsOf(call->part(1))) {
@@ -252,6 +267,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     }
     if (target == ExprRef(call->part(1)))
         remarkOnParameters(target.get(), call->part(2));
+    remarkOnConstant(target.get(), value.get(), former.get());
     return value;
 }
 
