@@ -23,6 +23,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
+#include <map>
 #include <span>
 
 namespace {
@@ -280,17 +281,25 @@ public:
     }
 
 private:
-    // sin[x] and x // simplify, as with round brackets. Null where the name is that of the function.
+    // Sin for sin; empty where the name is that of the function, or of one that this text makes.
+    std::string const& functionInSmallLetters(char const* name) const
+    {
+        const auto [known, isNew] = namesCalled.try_emplace(name);
+        if (isNew)
+            if (const std::string function = FunctionMeantBy(name);
+                !function.empty() && function != name && !IsMadeFunction(name, source))
+                known->second = function;
+        return known->second;
+    }
+
+    // sin[x] and x // simplify, as with round brackets.
     ExprRef callInSmallLetters(ExprObject const* read) const
     {
         char const* const name = read->head()->isSymbol() ? read->head()->text() : "";
-        if (!std::islower(static_cast<unsigned char>(name[0])) || IsMadeFunction(name, source))
+        if (!std::islower(static_cast<unsigned char>(name[0])) || functionInSmallLetters(name).empty())
             return nullptr;
-        const std::string function = FunctionMeantBy(name);
         const std::vector<ExprRef> arguments = ArgumentsOf(read);
-        return function.empty() || function == name
-                   ? nullptr
-                   : MakeFunctionExpr(MakeSymbolExpr(function), std::span(arguments));
+        return MakeFunctionExpr(MakeSymbolExpr(functionInSmallLetters(name)), std::span(arguments));
     }
 
     ExprRef completePattern(ExprObject const* pattern) const
@@ -343,6 +352,7 @@ private:
 
     std::string_view source;
     std::span<ExprRef const> operands;
+    mutable std::map<std::string, std::string, std::less<>> namesCalled; // long lists call one many times
 };
 
 // As for a spreadsheet, or a pocket calculator.
