@@ -211,36 +211,24 @@ ExprRef callOfOperator(ExprObject const* read)
                : nullptr;
 }
 
-// Between vectors they are products of their own. The first binds more tightly: a · b × c.
-struct ProductSign
-{
-    std::u16string_view sign;
-    char const* function;
-};
-constexpr ProductSign productSigns[] = {
-    {u"\u00D7", "Multiplication"}, {u"\u00B7", "DotOperator"}, {u"\u22C5", "DotOperator"}};
+// What × and · are among the factors. Between vectors they are products of their own; the first binds more
+// tightly, as in a · b × c.
+constexpr std::string_view productSigns[] = {"Multiplication", "DotOperator"};
 
-ProductSign const* productSignIn(ExprObject const* token)
-{
-    const std::u16string text = LinkTextToUnicode(token->text());
-    auto const* const found = std::ranges::find(productSigns, text, &ProductSign::sign);
-    return found == std::end(productSigns) || !Kernel::running().algebra.isInstalled() ? nullptr : found;
-}
-
-// The signs stand among the factors, as operands. With numbers there is only one product. A factor gives no
-// name a value: P(X = 2).
+// With numbers there is only one product. A factor gives no name a value: P(X = 2).
 ExprRef productOf(std::vector<ExprRef> factors)
 {
     for (ExprRef& factor : factors)
         if (factor->isCallOf(Symbol::Set, 2))
             factor = MakeFunctionExpr(Symbol::Equal, factor->part(1), factor->part(2));
-    for (ProductSign const& each : productSigns)
+    for (std::string_view const sign : productSigns)
         for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
-            if (!factors[i]->isSymbol() || std::string_view(factors[i]->text()) != each.function)
+            if (!factors[i]->isSymbol() || factors[i]->text() != sign)
                 continue;
-            const bool hasNumber = factors[i - 1]->isNumber() || factors[i + 1]->isNumber();
-            if (!hasNumber) {
-                factors[i - 1] = MakeFunctionExpr(each.function, factors[i - 1], factors[i + 1]);
+            const bool isPlain = !Kernel::running().algebra.isInstalled() || factors[i - 1]->isNumber() ||
+                                 factors[i + 1]->isNumber();
+            if (!isPlain) {
+                factors[i - 1] = MakeFunctionExpr(factors[i], factors[i - 1], factors[i + 1]);
                 factors.erase(factors.begin() + std::ptrdiff_t(i) + 1);
             }
             factors.erase(factors.begin() + std::ptrdiff_t(i--));
@@ -762,12 +750,25 @@ struct Sign
     char16_t sign;
     std::u16string_view code;
 };
-constexpr Sign operatorSigns[] = {
-    {u'\u00B7', u"*"},  {u'\u22C5', u"*"},  {u'\u00F7', u"/"},  {u'\u2013', u"-"},  {u'\u2264', u"<="},
-    {u'\u2265', u">="}, {u'\u2260', u"!="}, {u'\u2227', u"&&"}, {u'\u2228', u"||"}, {u'\u00AC', u"!"},
-    {u'\u2019', u"'"},  {u'\u2032', u"'"},  {u'\u2033', u"''"}, {u'\u2192', u"->"}, {u'\u00B9', u"^1"},
-    {u'\u00B2', u"^2"}, {u'\u00B3', u"^3"}, // keys of many keyboards
-    {u'\uF3A3', u"\n"}};                    // the break between typed lines
+constexpr Sign operatorSigns[] = {{u'\u00B7', u"* DotOperator *"},
+                                  {u'\u22C5', u"* DotOperator *"},
+                                  {u'\u00D7', u"* Multiplication *"},
+                                  {u'\u00F7', u"/"},
+                                  {u'\u2013', u"-"},
+                                  {u'\u2264', u"<="},
+                                  {u'\u2265', u">="},
+                                  {u'\u2260', u"!="},
+                                  {u'\u2227', u"&&"},
+                                  {u'\u2228', u"||"},
+                                  {u'\u00AC', u"!"},
+                                  {u'\u2019', u"'"},
+                                  {u'\u2032', u"'"},
+                                  {u'\u2033', u"''"},
+                                  {u'\u2192', u"->"},
+                                  {u'\u00B9', u"^1"},
+                                  {u'\u00B2', u"^2"},
+                                  {u'\u00B3', u"^3"},  // keys of many keyboards
+                                  {u'\uF3A3', u"\n"}}; // the break between typed lines
 struct Fraction
 {
     std::string_view sign, value;
@@ -849,8 +850,6 @@ public:
             const int characters = int(LinkTextToUnicode(box->text()).size());
             if (Fraction const* const fraction = fractionIn(token))
                 addFraction(*fraction, token.substr(fraction->sign.size()), characters);
-            else if (ProductSign const* const sign = productSignIn(box))
-                addProductSign(*sign);
             else if (token != "\u00B0" || !changeNumberBefore(" \u00B0", characters))
                 addToken(token, characters);
         } else if (IsDifferential(box)) {
@@ -898,12 +897,6 @@ public:
     }
 
 private:
-    void addProductSign(ProductSign const& sign)
-    {
-        addToken("* " + std::string(OperandPrefix) + std::to_string(operands.size()) + " *", 1);
-        operands.push_back(MakeSymbolExpr(sign.function));
-    }
-
     void addOperand(ExprObject const* boxes, ExprRef (*read)(ExprObject const*))
     {
         const int start = length;
