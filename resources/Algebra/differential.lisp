@@ -114,14 +114,19 @@
 
 ; %c, %k1 and %k2 are all called alike, and E^(C + x) is C E^x, with any C.
 (defun with-plain-constants (e)
-  (let* ((value (maxima-substitute '$%k1 '$%c e)) (factor (raised '$%e '$%k1))
-         (other (and (involves value '$%k1) (maxima-substitute '$%k2 factor (with-split-exponents value)))))
-    (if (and other (not (involves other '$%k1)) (not (involves value '$%k2))) (maxima-substitute '$%k1 '$%k2 other) value)))
-(defun with-split-exponents (e)
-  (cond ((atom e) e)
-        ((and (is-call e 'mexpt) (eq (cadr e) '$%e) (is-call (caddr e) 'mplus) (member '$%k1 (cdaddr e)))
-         (list '(mtimes) (raised '$%e '$%k1) (raised '$%e (difference (caddr e) '$%k1))))
-        (t (cons (list (caar e)) (mapcar 'with-split-exponents (cdr e))))))
+  (let* ((value (maxima-substitute '$%k1 '$%c e)) (rates (constant-rates value))
+         (other (and rates (every 'integerp rates) (not (involves value '$%k2)) (with-constant-as-factor value (reduce 'gcd rates)))))
+    (if (and other (not (involves other '$%k1))) (maxima-substitute '$%k1 '$%k2 other) value)))
+(defun constant-rates (e)
+  (cond ((atom e) nil)
+        ((is-power-of-e e) (let ((rate ($ratcoef (caddr e) '$%k1))) (if (eql rate 0) nil (list rate))))
+        (t (mapcan 'constant-rates (cdr e)))))
+(defun with-constant-as-factor (e unit)
+  (if (atom e) e
+      (let ((rate (if (is-power-of-e e) ($ratcoef (caddr e) '$%k1) 0)))
+        (if (eql rate 0) (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-constant-as-factor part unit)) (cdr e))) nil)
+            (times (raised '$%k2 (/ rate unit)) (raised '$%e (difference (caddr e) (times rate '$%k1))))))))
+(defun is-power-of-e (e) (and (is-call e 'mexpt) (eq (cadr e) '$%e)))
 
 ; Linear with constant coefficients, of any order: the zeros of a polynomial, and the variation of constants.
 (defun linear-solution (rule name x order)
@@ -199,9 +204,19 @@
         (let ((final put))
           (loop for l in letters for v in solution do (setq final (maxima-substitute v l final)))
           (setq final (simplest final :deep t))
-          (when (and (is-solution-of-differential rule name final x)
+          (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
                      (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
             (return final)))))))
+
+; y' = sqrt(y) has solutions that fall until they touch the axis, and solve it only from there on.
+(defun holds-where-given (rule conditions name value x)
+  (let ((put (with-function rule name value x)))
+    (every (lambda (call)
+             (let ((sides (mapcar (lambda (side) (attempt (maxima-substitute (cadr call) x side))) (cdr put))))
+               (or (some 'null sides)
+                   (multiple-value-bind (answer same) (compare-values (car sides) (cadr sides) :tolerance 1d-6 :only-positive t)
+                     (or (not (eq answer 'no)) (> same 0))))))
+           (unknown-calls (make-list-of conditions) (list name)))))
 
 ; Linear systems, by Laplace transforms.
 (defun solve-differentials (rules conditions names x)
