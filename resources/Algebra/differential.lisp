@@ -9,6 +9,7 @@
            (all (if (and (consp wanted) (eq (car wanted) '|List|)) (cdr wanted) (list wanted)))
            (names (mapcar (lambda (f) (if (consp f) (car f) f)) all))
            (x (or variable (some (lambda (f) (and (consp f) (cadr f))) all) (refuse "differential-variable"))))
+      (dolist (name names) (when (or (get name 'command) (get name 'operator)) (refuse "unknown-wrong" name)))
       (labels ((called (e)
                  (cond ((and (symbolp e) (member e names)) (list e x))
                        ((atom e) e)
