@@ -139,11 +139,16 @@ public:
         read(content, false);
         return !hidesCalls;
     }
-    // Or those that it finds stand where everybody sees them.
-    bool findsPlainOnes(ExprObject const& content)
+    // Or those that it finds stand among what shows.
+    bool findsNoHiddenOnes(ExprObject const& content)
     {
         read(content, true);
-        return !hidesCalls && !(showsCalls && isSpread);
+        return !hidesCalls;
+    }
+    // And where everybody sees them.
+    bool findsPlainOnes(ExprObject const& content)
+    {
+        return findsNoHiddenOnes(content) && !(showsCalls && isSpread);
     }
 
 private:
@@ -215,6 +220,11 @@ private:
 bool HoldsNoCalls(ExprObject const& content)
 {
     return CallSearch().findsNone(content);
+}
+
+bool HidesCalls(ExprObject const& content)
+{
+    return !CallSearch().findsNoHiddenOnes(content);
 }
 
 bool ShowsItsCalls(ExprObject const& content)

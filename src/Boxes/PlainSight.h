@@ -8,6 +8,8 @@
 
 // Words that could call nothing where they become input.
 bool HoldsNoCalls(ExprObject const& content);
+// Whether they could call something that stands behind what they show, as in a note.
+bool HidesCalls(ExprObject const& content);
 // Whether all that boxes could call there can be read in a window.
 bool ShowsItsCalls(ExprObject const& content);
 // Without stretches in which nothing shows for half a page.

@@ -1,9 +1,14 @@
 #include "Cells/CellCode.h"
 
+#include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxExpressions.h"
 #include "Boxes/HarmlessContent.h"
+#include "Boxes/PlainSight.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/Layout/CellLayout.h"
+#include "Drawing/LegibleText.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/ReadableCode.h"
@@ -13,10 +18,12 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookVariables.h"
+#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
+#include "Text/StyledText.h"
 
 #include <algorithm>
 
@@ -75,6 +82,40 @@ ExprObject const* groupOptionsWithCode(Cell const& cell)
     return options && !IsHarmless(*options) ? options : nullptr;
 }
 
+// A kernel gets notes with the words at which they stand, and evaluates them, too.
+bool hidesCallsFromItsText(Cell& input)
+{
+    const CellScope scope(input);
+    CellContent const& content = scope.shown();
+    if (BoxDataBox const* const boxes = content.boxTree()) {
+        const ExprRef sent = ExpressionFromBox(*boxes, {.isInput = true});
+        return !sent || HidesCalls(*sent);
+    }
+    return std::ranges::any_of(content.inlineCells(),
+                               [](Cell* formula) { return hidesCallsFromItsText(*formula); });
+}
+
+// The least that texts of word processors have, too.
+bool isReadable(Font const& font)
+{
+    constexpr double smallest = 4;
+    const RGBColor paper = {0xFFFF, 0xFFFF, 0xFFFF};
+    const RGBColor ground =
+        font.background.isColor() ? TypedColorBlendToRGBColor(font.background, paper) : paper;
+    const RGBColor shown = TypedColorBlendToRGBColor(TypedColor(font.color), ground, font.opacity);
+    return double(font.size) * font.magnification >= smallest * FixCoordsPerPoint && IsSeenOn(shown, ground);
+}
+
+// Of words and results people evaluate parts, or copy them into inputs.
+bool hidesCallsFromReaders(Cell& cell)
+{
+    const ExprRef content = HoldsPictureData(cell) ? nullptr : contentOf(cell);
+    if (!content || content->isString() || HoldsNoCalls(*content))
+        return false;
+    return cell.type == CellType::Text ? !AreLettersReadable(cell, nullptr)
+                                       : HidesCalls(*content) || !isReadable(*cell.style()->font);
+}
+
 }
 
 bool HoldsPictureData(Cell const& cell)
@@ -94,6 +135,22 @@ bool IsContentPlainToSee(Cell& cell)
 {
     const ExprRef content = contentOf(cell);
     return content && IsPlainToSee(*content);
+}
+
+bool AreLettersReadable(Cell& text, Font const* usual)
+{
+    LayoutCell(text); // which gives the letters their styles
+    const CellScope scope(text);
+    CellContent& content = scope.shown();
+    const auto isSeen = [&](CellStyle const* style) {
+        return style->font == usual || isReadable(*style->font);
+    };
+    const auto isRunSeen = [&](TextRun const& run) { return isSeen(run.style ? run.style : text.style()); };
+    const auto isFormulaSeen = [&](Cell* formula) {
+        return isSeen(formula->style()) && IsContentPlainToSee(*formula);
+    };
+    return !content.styledText() || (std::ranges::all_of(content.styledText()->runs().all(), isRunSeen) &&
+                                     std::ranges::all_of(content.inlineCells(), isFormulaSeen));
 }
 
 bool HoldsCode(Cell& cell)
@@ -139,9 +196,10 @@ void ReadableCodeList::add(Cell& cell)
         examined += cell.stored.text().size();
     if (ExprObject const* const options = groupOptionsWithCode(cell))
         add(ReadableCode(*options));
-    if (HoldsCode(cell))
+    const bool isInput = cell.isOn(StyleOption::Evaluatable) && cell.type != CellType::StyleData;
+    if (HoldsCode(cell) || (isInput ? hidesCallsFromItsText(cell) : hidesCallsFromReaders(cell)))
         add(ReadableCode(*ParseStringToExpr(WriteCellText(cell))));
-    else if (cell.isOn(StyleOption::Evaluatable) && cell.type != CellType::StyleData)
+    else if (isInput)
         add(ReadableInput(TextOfCell(cell, TextUse::Input)));
 }
 

@@ -7,6 +7,7 @@
 class Notebook;
 struct Cell;
 struct CellStyle;
+struct Font;
 
 // It is never looked into: only its options can hold code.
 bool HoldsPictureData(Cell const& cell);
@@ -16,13 +17,16 @@ bool HoldsCode(Cell& cell);
 bool ContentHoldsCode(Cell& cell);
 // Whether it holds none, and all that it could call shows.
 bool IsContentPlainToSee(Cell& cell);
+// Whether nobody passes over some of the words, or over what a formula among them calls. Letters in the usual
+// font, which can be null, are the user's own choice.
+bool AreLettersReadable(Cell& text, Font const* usual);
 // In its cells, options or styles.
 bool HoldsCode(Notebook& notebook);
 // What a style sets without code, over one without values.
 CellStyle* StyleWithoutCode(CellStyle* style);
 
-// What a notebook may do once its reader has agreed to it: inputs as they are sent to a kernel, and all that
-// runs by itself.
+// What a notebook may do once its reader has agreed to it: inputs as they are sent to a kernel, all that runs
+// by itself, and what he could evaluate elsewhere without having read it.
 class ReadableCodeList
 {
 public:

@@ -667,6 +667,34 @@ TEST_F(TrustInDocuments, IsNotAskedForWithoutAWordOnWhatIsLeftOut)
     EXPECT_LT(listed("Cell[BoxData[\"2+2" + gap + "Run[1]\"], \"Input\"]").size(), 100);
 }
 
+// A kernel evaluates notes, too, and people evaluate parts of words and copy results into inputs.
+TEST_F(TrustInDocuments, IsAskedForWithAllThatNobodyReadsInTheNotebook)
+{
+    const auto listed = [](std::string const& cell) {
+        const LiveOwner<Notebook> sent = test::makeNotebook(cell);
+        ReadableCodeList code;
+        code.add(*sent);
+        return ToUTF8(code.text());
+    };
+    const std::string evil = R"(RowBox[{"evil", "[", "]"}])", tiny = "FontSize->0.1", seen = "FontSize->12",
+                      note = "BoxData[TooltipBox[\"2\", " + evil + "]]";
+    for (std::string const& cell :
+         {"Cell[" + note + ", \"Input\"]", "Cell[" + note + ", \"Output\"]",
+          "Cell[TextData[{\"1+\", Cell[" + note + "]}], \"Input\"]",
+          "Cell[TextData[{\"1+\", Cell[" + note + "]}], \"Text\"]",
+          "Cell[TextData[{\"1+\", Cell[BoxData[" + evil + "], " + tiny + "]}], \"Text\"]",
+          "Cell[TextData[{\"2\", StyleBox[\"+evil[]\", " + tiny + "]}], \"Text\"]",
+          "Cell[TextData[{StyleBox[\"2\", " + seen + "], \"+evil[]\"}], \"Text\", " + tiny + "]",
+          "Cell[BoxData[RowBox[{\"2\", StyleBox[" + evil + ", " + tiny + "]}]], \"Output\"]",
+          "Cell[BoxData[RowBox[{StyleBox[\"2\", " + seen + "], " + evil + "}]], \"Output\", " + tiny + "]"})
+        EXPECT_NE(listed(cell).find("evil"), std::string::npos) << cell;
+
+    EXPECT_EQ(listed(R"(Cell[BoxData[StyleBox[RowBox[{"f", "[", "1", "]"}], FontColor->Hue[0]]], "Input"])"),
+              "f[1]\n");
+    EXPECT_EQ(listed(R"~(Cell[TextData[{"f(x) is ", StyleBox["g(x)", FontSize->20], "."}], "Text"])~"), "");
+    EXPECT_EQ(listed(R"(Cell[BoxData[RowBox[{"f", "[", "1", "]"}]], "Output"])"), "");
+}
+
 // In his own notebook nobody asks him any more, and he evaluates what he sees.
 TEST_F(TrustInDocuments, IsNotNeededForPlainCharacters)
 {

@@ -845,7 +845,8 @@ TEST(Clipboard, ShowsAllLettersOfTextsThatOtherProgramsOffer)
     for (std::string const& words :
          {styled("FontSize->1"), styled("FontColor->GrayLevel[1]"), styled("FontOpacity->0"),
           styled("Magnification->0.01"), styled("Background->GrayLevel[0]"),
-          std::string(R"~(Cell[BoxData[StyleBox[RowBox[{"f", "(", "1", ")"}], FontSize->1]]])~")})
+          std::string(R"~(Cell[BoxData[StyleBox[RowBox[{"f", "(", "1", ")"}], FontSize->1]]])~"),
+          std::string(R"~(Cell[BoxData[RowBox[{"f", "(", "1", ")"}]], FontSize->1])~")})
         EXPECT_FALSE(staysAsItIs(words)) << words;
 }
 

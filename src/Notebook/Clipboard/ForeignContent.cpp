@@ -9,7 +9,6 @@
 #include "Cells/CellStyles.h"
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Cells/Typeset/TypesetContent.h"
-#include "Drawing/LegibleText.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Files/TrustedPlaces.h"
 #include "Foundation/Text/CharacterEscapes.h"
@@ -17,11 +16,9 @@
 #include "Notebook/Clipboard/Clipboard.h"
 #include "Notebook/Clipboard/ContentPieces.h"
 #include "Notebook/NotebookVariables.h"
-#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Values/OptionStyles.h"
-#include "Text/StyledText.h"
 
 #include <algorithm>
 #include <utility>
@@ -153,35 +150,12 @@ void KeepWhatShows(Clipboard& spelled)
     });
 }
 
-// The least that texts of word processors have, too.
-static bool isReadable(Font const& font)
-{
-    constexpr double smallest = 4;
-    const RGBColor paper = {0xFFFF, 0xFFFF, 0xFFFF};
-    const RGBColor ground =
-        font.background.isColor() ? TypedColorBlendToRGBColor(font.background, paper) : paper;
-    const RGBColor shown = TypedColorBlendToRGBColor(TypedColor(font.color), ground, font.opacity);
-    return double(font.size) * font.magnification >= smallest * FixCoordsPerPoint && IsSeenOn(shown, ground);
-}
-
-// Letters as its style has them are the user's own choice.
-static bool areLettersReadable(Cell& text)
-{
-    const CellScope scope(text);
-    StyledText const* const letters = scope.shown().styledText();
-    CellStyle const* const usual = GetNamedCellStyle({text.notebook(), text.styleName});
-    const auto isSeen = [&](TextRun const& run) {
-        return !run.style || (usual && run.style->font == usual->font) || isReadable(*run.style->font);
-    };
-    return !letters || (std::ranges::all_of(letters->runs().all(), isSeen) &&
-                        std::ranges::all_of(scope.shown().inlineCells(),
-                                            [](Cell* formula) { return IsContentPlainToSee(*formula); }));
-}
-
 void LeaveCodeOut(Clipboard& offered)
 {
     becomeCharactersUnless(offered, [](Cell& cell) {
-        return !HoldsCode(cell) &&
-               (cell.isOn(StyleOption::Evaluatable) ? IsContentPlainToSee(cell) : areLettersReadable(cell));
+        CellStyle const* const usual = GetNamedCellStyle({cell.notebook(), cell.styleName});
+        return !HoldsCode(cell) && (cell.isOn(StyleOption::Evaluatable)
+                                        ? IsContentPlainToSee(cell)
+                                        : AreLettersReadable(cell, usual ? usual->font : nullptr));
     });
 }
