@@ -1,5 +1,6 @@
 #include "Kernels/Dynamic/Trust.h"
 #include "Boxes/BoxDataBox.h"
+#include "Boxes/BoxExpressions.h"
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxSearch.h"
 #include "Boxes/EvaluationServices.h"
@@ -667,7 +668,33 @@ TEST_F(TrustInDocuments, IsNotAskedForWithoutAWordOnWhatIsLeftOut)
     EXPECT_LT(listed("Cell[BoxData[\"2+2" + gap + "Run[1]\"], \"Input\"]").size(), 100);
 }
 
-// A kernel evaluates notes, too, and people evaluate parts of words and copy results into inputs.
+TEST_F(TrustInDocuments, IsAskedForWithAllThatAKernelGets)
+{
+    const std::string evil = R"(RowBox[{"evil", "[", "]"}])";
+    const std::string arguments[] = {R"("2", )" + evil,
+                                     R"("2", "3", )" + evil,
+                                     R"("2", {)" + evil + "}",
+                                     "{" + evil + "}, 1",
+                                     "{1->\"2\", 2->" + evil + "}, 1",
+                                     "1, {1->\"2\"}, " + evil,
+                                     R"({{"2", )" + evil + "}}",
+                                     "\"2\", Foo->" + evil};
+    for (BoxType const& type : BoxTypes)
+        for (std::string const& given : arguments) {
+            const LiveOwner<Notebook> sent =
+                test::makeNotebook("Cell[BoxData[" + std::string(type.name) + "[" + given + "]], \"Input\"]");
+            const CellScope scope(*sent->cells.first());
+            BoxDataBox const* const boxes = scope.shown().boxTree();
+            const ExprRef input = boxes ? ExpressionFromBox(*boxes, {.isInput = true}) : nullptr;
+            if (!input || ExprToString(input.get()).find("evil") == std::string::npos)
+                continue;
+            ReadableCodeList code;
+            code.add(*sent);
+            EXPECT_NE(code.text().find(u"evil"), std::u16string::npos) << type.name << "[" << given << "]";
+        }
+}
+
+// Notes are evaluated, too, and people evaluate parts of words and copy results into inputs.
 TEST_F(TrustInDocuments, IsAskedForWithAllThatNobodyReadsInTheNotebook)
 {
     const auto listed = [](std::string const& cell) {

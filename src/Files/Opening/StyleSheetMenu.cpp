@@ -223,6 +223,8 @@ bool definesStyles(std::string const& path)
 
 bool chooseFile(CommandCall& call)
 {
+    if (!call.notebook())
+        return false;
     ChooserDialog dialog{.title = String(GetTextResourceString(TextResource::locateStyleSheetTitle)),
                          .folder = SplitPath(call.notebook()->filePath).directory,
                          .formats = {{String(u"Notebook"), {"*.nb"}}},
