@@ -27,6 +27,7 @@
 #include "Notebook/Input/NotebookClicks.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
+#include "Options/Font.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Platform/DesktopEvent.h"
 #include "Platform/Exchange/ExchangedData.h"
@@ -848,6 +849,23 @@ TEST(Clipboard, ShowsAllLettersOfTextsThatOtherProgramsOffer)
           std::string(R"~(Cell[BoxData[StyleBox[RowBox[{"f", "(", "1", ")"}], FontSize->1]]])~"),
           std::string(R"~(Cell[BoxData[RowBox[{"f", "(", "1", ")"}]], FontSize->1])~")})
         EXPECT_FALSE(staysAsItIs(words)) << words;
+}
+
+TEST(Clipboard, ShowsAllInputsThatOtherProgramsOffer)
+{
+    for (std::string const& cells :
+         {R"(Cell[BoxData["f[1]"], "Input", FontSize->0.1, FontColor->GrayLevel[1]])"s,
+          R"(Cell["f[1]", "Input", CellOpen->False])"s}) {
+        ExchangedItem item;
+        item.addFormat(ExchangeFormat::Cells, cells);
+        copyElsewhere(std::move(item));
+        const LiveOwner<Notebook> notebook = test::makeNotebook("");
+        test::runNotebookSteps(*notebook, "!Paste");
+        Cell& input = *notebook->cells.last();
+        EXPECT_EQ(TextOfCell(input, TextUse::Reading), u"f[1]");
+        EXPECT_TRUE(input.isOn(StyleOption::CellOpen)) << cells;
+        EXPECT_GT(input.style()->font->size, 4 * FixCoordsPerPoint) << cells;
+    }
 }
 
 TEST(Clipboard, TellsWhatAPastedTextIs)

@@ -140,22 +140,26 @@ bool TakeAsCharacters(Notebook const& target, Clipboard const& copied, Clipboard
     return true;
 }
 
+// Inputs that show what they call, and look as inputs do here.
+static bool staysInput(Cell& cell)
+{
+    const bool isPlain = IsContentPlainToSee(cell);
+    if (isPlain)
+        DropOptions(cell);
+    return isPlain;
+}
+
 void KeepWhatShows(Clipboard& spelled)
 {
-    becomeCharactersUnless(spelled, [](Cell& cell) {
-        const bool isPlain = IsContentPlainToSee(cell);
-        if (isPlain)
-            DropOptions(cell);
-        return isPlain;
-    });
+    becomeCharactersUnless(spelled, staysInput);
 }
 
 void LeaveCodeOut(Clipboard& offered)
 {
     becomeCharactersUnless(offered, [](Cell& cell) {
+        if (cell.isOn(StyleOption::Evaluatable))
+            return staysInput(cell);
         CellStyle const* const usual = GetNamedCellStyle({cell.notebook(), cell.styleName});
-        return !HoldsCode(cell) && (cell.isOn(StyleOption::Evaluatable)
-                                        ? IsContentPlainToSee(cell)
-                                        : AreLettersReadable(cell, usual ? usual->font : nullptr));
+        return !HoldsCode(cell) && AreLettersReadable(cell, usual ? usual->font : nullptr);
     });
 }
