@@ -201,13 +201,20 @@
   (let* ((letters (remove x (variables-in equation)))
          (found (in-time (from-formulas equation x)))
          (solutions (and (listp found) (verified (list equation) (list x) (mapcar 'list (real-ones found letters))))))
-    (cond ((and solutions letters) solutions)
+    (cond ((and solutions letters) (unless (are-all solutions equation x letters) (note "found")) solutions)
           (letters (refuse "unsolved"))
           (t (let ((numbers (real-zeros (difference-of equation) x (if (has-angle equation x) *close-places* *far-places*))))
                (cond ((and solutions (are-among numbers solutions)) (sorted-solutions solutions))
                      (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
                      (t (refuse "nosolution-real"))))))))
+
+; As far as one can see where the letters are some numbers. ln(x^2) = a has a negative solution, too.
+(defun are-all (solutions equation x letters)
+  (let ((missing nil))
+    (at-points letters 1
+      (lambda () (setq missing (not (are-among (real-zeros (difference-of equation) x *close-places*) solutions)))) t)
+    (not missing)))
 
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
