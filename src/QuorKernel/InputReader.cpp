@@ -565,30 +565,6 @@ void refuseMixedNumber(std::string_view source, std::size_t fraction)
                           characterCount(source.substr(0, fraction)));
 }
 
-// Whether a sum stands behind the open bracket, as far as the text goes.
-bool mayHoldSum(std::string_view source)
-{
-    int depth = 1;
-    for (const char sign : source) {
-        depth += (sign == '(') - (sign == ')');
-        if (depth == 0 || sign == '+' || sign == '-')
-            return depth > 0;
-    }
-    return true;
-}
-
-// Names before round brackets read as factors.
-void noteWrittenCall(std::string_view source, std::size_t bracket)
-{
-    const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
-    std::size_t start = before.size();
-    while (start > 0 && isInWord(before[start - 1]))
-        --start;
-    if (start < before.size())
-        Kernel::running().writtenCalls[std::string(before.substr(start))] |=
-            !mayHoldSum(source.substr(bracket + 1));
-}
-
 // What stands for no character stays between its marks, which would be factors.
 void refuseShortName(std::string_view source, std::size_t mark)
 {
@@ -614,8 +590,6 @@ void examineSource(std::string_view source)
             refusePercent(source, at);
         else if (source.substr(at).starts_with(shortNameMark))
             refuseShortName(source, at);
-        else if (source[at] == '(' && at > 0)
-            noteWrittenCall(source, at);
         else if (source[at] == '.' || (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) &&
                                        !isInWord(source[at - 1]))) {
             if (std::string fault = faultOfPieces(source.substr(0, at), source.substr(at)); !fault.empty())

@@ -157,9 +157,7 @@ std::optional<Remark> remarkOnArguments(ExprObject const* call)
     if (wanted == 0 || given == wanted)
         return std::nullopt;
     const std::string count = std::to_string(given);
-    const std::string name = call->head()->isSymbol()
-                                 ? std::string(call->head()->text())
-                                 : std::string(call->head()->text(1)) + '_' + textOf(call->head()->part(2));
+    const std::string name = NameAsTyped(call->head());
     const std::string told =
         wanted == 1 ? Told("{1} takes 1 value, not {2}.", {name, count})
                     : Told("{1} takes {2} values, not {3}.", {name, std::to_string(wanted), count});
@@ -663,15 +661,16 @@ static std::optional<Remark> remarkOnDifferentials(ExprObject const* product)
 // The factor f of f(2) may be a function of yesterday, and the factor g one that was written g = x^2.
 static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<ExprRef const> letters)
 {
-    const std::string_view text = name->text();
+    const std::string text = NameAsTyped(name);
+    const ExprRef indexed = VariableWithIndex(name);
     const auto call = Kernel::running().writtenCalls.find(text);
     const bool isWrittenCall = call != Kernel::running().writtenCalls.end() &&
                                std::ranges::find(letters, ExprRef(name)) == letters.end();
-    const ExprRef value = Kernel::running().values.get(name).expression;
+    const ExprRef value = Kernel::running().values.get(indexed ? indexed.get() : name).expression;
     if (!value)
         return isWrittenCall && call->second && Kernel::running().keepsExact
                    ? std::optional(Remark{"unknown", TextOnUnknownFunction(text)})
-                   : remarkOnPair(name, letters);
+                   : remarkOnPair(indexed ? name->part(1) : name, letters);
     if (isWrittenCall && value->isCallOf(Symbol::Function))
         return remarkOnSpelling("f");
     ExprObject const* const variable =
@@ -684,7 +683,7 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
 
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
-    if (input->isSymbol())
+    if (input->isSymbol() || IsNameWithIndex(input))
         return remarkOnName(input, letters);
     if (input->isAtom() || input->isPackedArray() || holdsContent(input))
         return std::nullopt;
@@ -709,11 +708,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark =
             input->head()->hasHead("Subscript") ? remarkOnArguments(input) : std::nullopt)
         return remark;
-    const bool hasIndex = IsNameWithIndex(input);
-    if (std::optional<Remark> remark = hasIndex ? remarkOnPair(input->part(1), letters) : std::nullopt)
-        return remark;
     std::ranges::copy(lettersOfInput(input), std::back_inserter(letters));
-    for (int i = hasIndex ? 2 : 1; i <= input->length(); ++i)
+    for (int i = 1; i <= input->length(); ++i)
         if (std::optional<Remark> remark = remarkOnInput(input->part(i), letters))
             return remark;
     return std::nullopt;
