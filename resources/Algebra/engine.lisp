@@ -173,7 +173,7 @@
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
-        ((eq (car tree) '|Function|) (refuse "function"))
+        ((member (car tree) '(|Function| |Slot|)) (refuse "function"))
         ((eq (car tree) '|Real|) (apply 'long-decimal (cdr tree)))
         ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
         (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))

@@ -454,12 +454,16 @@ static bool mayHoldSum(std::string_view source)
     return true;
 }
 
-static void noteFactor(std::string_view name, std::string_view behind, std::span<ExprRef const> operands)
+std::string_view NameBefore(std::string_view source)
+{
+    const std::string_view indexed = indexedNameBefore(source);
+    return indexed.empty() ? nameBefore(source, source.size()) : indexed;
+}
+
+std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands)
 {
     const ExprRef operand = operandNamed(name, operands);
-    const std::string typed = operand ? NameAsTyped(operand.get()) : UnicodeToLinkText(FromUTF8(name));
-    if (!typed.empty())
-        Kernel::running().writtenCalls[typed] |= !mayHoldSum(behind);
+    return operand ? NameAsTyped(operand.get()) : UnicodeToLinkText(FromUTF8(name));
 }
 
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
@@ -495,8 +499,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             const std::size_t start = function.empty() ? result.size() : result.rfind(name);
             if (!function.empty())
                 result.replace(start, name.size(), function);
-            else
-                noteFactor(name, source.substr(at + 1), operands);
+            else if (const std::string typed = NameAsTyped(name, operands); !typed.empty())
+                Kernel::running().writtenCalls[typed] |= !mayHoldSum(source.substr(at + 1));
             open.push_back({!function.empty(), start, std::move(power)});
             sign = open.back().isCall ? '[' : '(';
             if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')

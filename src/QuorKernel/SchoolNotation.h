@@ -50,6 +50,9 @@ private:
     static inline TextBefore const* innermost = nullptr;
 };
 
+// The name that ends there in such a text, and as people see it.
+std::string_view NameBefore(std::string_view source);
+std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands);
 // Names before round brackets that are functions get square ones; the others are noted as factors. Among the
 // operands that stand for boxes, functions are called, too: sin²(x). The exponent of such a call is that of
 // its value: f(x)².
