@@ -84,7 +84,7 @@
   (know-name (car row))
   (setf (get (car row) 'constant) row)
   (when (cadr row) (setf (get (cadr row) 'head) (car row))))
-(mapc 'know-name '(|Plus| |Times| |Power| |Sqrt| |Rule| |Derivative| |DirectedInfinity| |Real| |Value| |Question| |Message|
+(mapc 'know-name '(|Plus| |Times| |Power| |Sqrt| |Rule| |Derivative| |Real| |Value| |Question| |Message|
                    |Element| |NotElement| |Integers| |C| |O| |PolyLog|))
 
 ; A function of the kernel that takes values and gives one, all in maxima's form. One that takes any number of them
@@ -253,7 +253,7 @@
         ((stringp expression) expression)
         ((eq expression t) '|True|)
         ((null expression) '|False|)
-        ((eq expression '$minf) '(|DirectedInfinity| -1))
+        ((eq expression '$minf) '(|Times| -1 |Infinity|))
         ((symbolp expression) (or (get expression 'head) (constant-symbol expression)))
         (t (call-from-maxima (caar expression) (cdr expression) expression))))
 

@@ -640,18 +640,21 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call)
     return std::nullopt;
 }
 
-// The names of d/dx and dy/dx, as they are typed.
+// The names of d/dx, d²/dx² and dy/dx, as they are typed.
 static std::optional<Remark> remarkOnDifferentials(ExprObject const* product)
 {
+    const auto baseOf = [](ExprObject const* factor) {
+        return factor->isCallOf(Symbol::Power, 2) ? factor->part(1) : factor;
+    };
     const auto isName = [](ExprObject const* name) {
         const std::string_view text = name->isSymbol() ? name->text() : "";
         return text.starts_with('d') && text.size() <= 2 && !Kernel::running().values.get(name).expression;
     };
     const std::vector<ExprRef> factors =
         product->isCallOf(Symbol::Times, 2) ? ArgumentsOf(product) : std::vector<ExprRef>();
-    if (factors.empty() || !isName(factors[0].get()) || !factors[1]->isCallOf(Symbol::Power, 2))
+    if (factors.empty() || !isName(baseOf(factors[0].get())) || !factors[1]->isCallOf(Symbol::Power, 2))
         return std::nullopt;
-    ExprObject const* const divisor = factors[1]->part(1);
+    ExprObject const* const divisor = baseOf(factors[1]->part(1));
     if (!isName(divisor) || std::strlen(divisor->text()) != 2)
         return std::nullopt;
     return Remark{"name",
