@@ -84,7 +84,7 @@
   (know-name (car row))
   (setf (get (car row) 'constant) row)
   (when (cadr row) (setf (get (cadr row) 'head) (car row))))
-(mapc 'know-name '(|Plus| |Times| |Power| |Sqrt| |Rule| |Derivative| |DirectedInfinity| |Real| |Value| |Question| |Message|
+(mapc 'know-name '(|Plus| |Times| |Power| |Sqrt| |Rule| |Derivative| |Real| |Value| |Question| |Message|
                    |Element| |NotElement| |Integers| |C| |O| |PolyLog|))
 
 ; A function of the kernel that takes values and gives one, all in maxima's form. One that takes any number of them
@@ -173,7 +173,7 @@
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
-        ((eq (car tree) '|Function|) (refuse "function"))
+        ((member (car tree) '(|Function| |Slot|)) (refuse "function"))
         ((eq (car tree) '|Real|) (apply 'long-decimal (cdr tree)))
         ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
         (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
@@ -253,7 +253,7 @@
         ((stringp expression) expression)
         ((eq expression t) '|True|)
         ((null expression) '|False|)
-        ((eq expression '$minf) '(|DirectedInfinity| -1))
+        ((eq expression '$minf) '(|Times| -1 |Infinity|))
         ((symbolp expression) (or (get expression 'head) (constant-symbol expression)))
         (t (call-from-maxima (caar expression) (cdr expression) expression))))
 

@@ -81,16 +81,20 @@ FixCoord LexicalSpacing::before(Box const& child, LexicalClass const* current)
         (current == OpenParenLexicalClass || leadsWithParenthesis(&child)))
         return 0;
     const bool isClose = isInScript && !last->marked; // only sums and the like keep apart there
-    const int ofSigns = last->rightSpace + current->leftSpace;
+    Box const* const row = isAsInBooks && place > 0 ? child.parent : nullptr;
+    // The dots of x, ..., y stand behind nothing that they could keep apart from themselves.
+    const bool isAlone = row && current->type() == PostfixToken &&
+                         (last->expectsOperandAfter() || (place == 1 && isBlank(*row->child(0))));
+    const int ofSigns = last->rightSpace + (isAlone ? 0 : current->leftSpace);
     int space = isClose ? 0 : ofSigns;
     FixCoord ofBlank = 0;
-    Box const* const row = isAsInBooks && place > 0 ? child.parent : nullptr;
     if (row && row->is(BoxFlag::Row) && int(place) < row->childCount()) {
         Box const& before = *row->child(int(place) - 1);
         if (last == CommaLexicalClass && isInNumber(row->children(), place - 1))
             space = 0;
         // Blanks beside a sign leave its space as it is. Two indices with a comma have no other.
-        if (ofSigns > 0 && !(isClose && last == CommaLexicalClass) && (isBlank(child) || isBlank(before)))
+        if (ofSigns > 0 && !(isClose && last == CommaLexicalClass) &&
+            (isBlank(*tokenAtEnd(&child, false)) || isBlank(before)))
             ofBlank = GetWidthOfCharacter(style->font, TypedSpaceCharacter);
         // In x∈]a,b[ the sign has found no operand that it could keep apart from itself.
         if (current->type() == ClosingToken && !isClose)

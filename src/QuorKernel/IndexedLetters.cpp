@@ -80,6 +80,16 @@ bool IsNameWithIndex(ExprObject const* expression)
     return expression->hasHead("Subscript") && expression->length() > 1 && expression->part(1)->isSymbol();
 }
 
+std::string NameAsTyped(ExprObject const* name)
+{
+    if (!IsNameWithIndex(name))
+        return name->isSymbol() ? name->text() : "";
+    std::string text = name->text(1);
+    for (int i = 2; i <= name->length(); ++i)
+        text += '_' + WriteForm(name->part(i), BuiltinSymbol(Symbol::InputForm));
+    return text;
+}
+
 bool IsLabel(ExprObject const* index)
 {
     const std::string_view name = index->isSymbol() ? index->text() : "i";

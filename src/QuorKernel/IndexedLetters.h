@@ -4,6 +4,7 @@
 #include "Expressions/ExprObject.h"
 
 #include <span>
+#include <string>
 #include <vector>
 
 class IndexedLetters
@@ -23,6 +24,8 @@ private:
 
 // Whether it is a name such as x₀, which has nothing to do with what x and x(t) are.
 bool IsNameWithIndex(ExprObject const* expression);
+// How a name is typed: f_1, or f alone.
+std::string NameAsTyped(ExprObject const* name);
 
 // Whether it is a label, as in σ_x, whatever value x has. By i, j and k entries are numbered.
 bool IsLabel(ExprObject const* index);

@@ -372,13 +372,7 @@ std::string_view nameOfOpenBracket(std::string_view source, std::size_t place)
     int depth = 0;
     while (place > 0 && (source[--place] != '(' || depth > 0))
         depth += (source[place] == ')') - (source[place] == '(');
-    const std::size_t last = place == 0 ? source.npos : source.find_last_not_of(' ', place - 1);
-    if (last == source.npos || source[place] != '(')
-        return {};
-    std::size_t start = last + 1;
-    while (start > 0 && isInWord(source[start - 1]))
-        --start;
-    return source.substr(start, last + 1 - start);
+    return source[place] == '(' ? NameBefore(source.substr(0, place)) : std::string_view();
 }
 
 // The first comma that stands in round brackets, which list nothing.
@@ -400,7 +394,8 @@ std::size_t commaInRoundBrackets(std::string_view source)
 
 // A comma there is that of a call in round brackets, or of a number. The source has square ones where they
 // call what is known.
-[[noreturn]] void refuseRest(std::string_view written, std::string_view source, int place)
+[[noreturn]] void refuseRest(std::string_view written, std::string_view source,
+                             std::span<ExprRef const> operands, int place)
 {
     if (const std::size_t bracket = bracketOfList(written); bracket != written.npos)
         throw SyntaxFault{characterCount(written.substr(0, bracket)),
@@ -413,8 +408,9 @@ std::size_t commaInRoundBrackets(std::string_view source)
     while (comma != source.npos && characterCount(source.substr(0, comma)) < place)
         comma = source.find(',', comma + 1);
     const bool isThere = comma != source.npos && characterCount(source.substr(0, comma)) == place;
-    if (const std::string_view name = isThere ? nameOfOpenBracket(source, comma) : ""; name.size() > 1)
-        throw SyntaxFault{positionOf(name, source), TextOnUnknownFunction(name)};
+    const std::string_view name = isThere ? nameOfOpenBracket(source, comma) : "";
+    if (const std::string typed = NameAsTyped(name, operands); typed.size() > 1)
+        throw SyntaxFault{positionOf(name, source), TextOnUnknownFunction(typed)};
     throw SyntaxFault{place,
                       isThere ? Told("There is no place for a comma here. A list has braces, {1, 2}, a "
                                      "function square brackets, f[1, 2], and a number a point: 3.5.")
@@ -565,30 +561,6 @@ void refuseMixedNumber(std::string_view source, std::size_t fraction)
                           characterCount(source.substr(0, fraction)));
 }
 
-// Whether a sum stands behind the open bracket, as far as the text goes.
-bool mayHoldSum(std::string_view source)
-{
-    int depth = 1;
-    for (const char sign : source) {
-        depth += (sign == '(') - (sign == ')');
-        if (depth == 0 || sign == '+' || sign == '-')
-            return depth > 0;
-    }
-    return true;
-}
-
-// Names before round brackets read as factors.
-void noteWrittenCall(std::string_view source, std::size_t bracket)
-{
-    const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
-    std::size_t start = before.size();
-    while (start > 0 && isInWord(before[start - 1]))
-        --start;
-    if (start < before.size())
-        Kernel::running().writtenCalls[std::string(before.substr(start))] |=
-            !mayHoldSum(source.substr(bracket + 1));
-}
-
 // What stands for no character stays between its marks, which would be factors.
 void refuseShortName(std::string_view source, std::size_t mark)
 {
@@ -614,8 +586,6 @@ void examineSource(std::string_view source)
             refusePercent(source, at);
         else if (source.substr(at).starts_with(shortNameMark))
             refuseShortName(source, at);
-        else if (source[at] == '(' && at > 0)
-            noteWrittenCall(source, at);
         else if (source[at] == '.' || (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) &&
                                        !isInWord(source[at - 1]))) {
             if (std::string fault = faultOfPieces(source.substr(0, at), source.substr(at)); !fault.empty())
@@ -656,7 +626,7 @@ std::vector<ExprRef> parseCalculation(std::string const& written, std::span<Expr
     ParserOffsets offsets;
     SYLink* link = nullptr;
     if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
-        refuseRest(written, text, int(offsets.first));
+        refuseRest(written, text, operands, int(offsets.first));
 
     const SYLinkHandle parsed(link);
     const InputExpression input(text, operands);

@@ -85,7 +85,8 @@ public:
     ModuleUses moduleUses{values};
     int introduced = 0; // the module that the front end speaks of
     Debugger debugger;
-    // The factors before round brackets in what is being answered, and whether those would be needless.
+    // The factors before round brackets in what is being answered, as they are typed, and whether those would
+    // be needless.
     std::map<std::string, bool, std::less<>> writtenCalls;
     ExprRef resultForm;
     Language language = Language::English; // of messages

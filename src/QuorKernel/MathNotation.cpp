@@ -115,6 +115,18 @@ bool isSignOfDerivative(ExprObject const* box)
            (box->isCallOf("SuperscriptBox", 2) && isSignOfDerivative(box->part(1)));
 }
 
+// Empty where no such sign begins the row. In ∂f(x) it stands in a row of its own with the name.
+std::vector<ExprRef> partsFromSign(ExprObject const* row)
+{
+    std::vector<ExprRef> parts = partsOf(row);
+    if (parts.size() > 1 && isToken(partsOf(parts[1].get()).front().get(), u"(")) {
+        const std::vector<ExprRef> name = partsOf(parts.front().get());
+        parts.erase(parts.begin());
+        parts.insert(parts.begin(), name.begin(), name.end());
+    }
+    return isSignOfDerivative(parts.front().get()) ? parts : std::vector<ExprRef>();
+}
+
 // What a fraction such as d²y/dx² has above and below, behind the signs.
 struct Derivative
 {
@@ -124,9 +136,8 @@ Derivative derivativeIn(ExprObject const* box)
 {
     if (!box->isCallOf("FractionBox", 2) || !Kernel::running().algebra.isInstalled())
         return {};
-    Derivative derivative{partsOf(box->part(1)), partsOf(box->part(2))};
-    if (derivative.variable.size() < 2 || !isSignOfDerivative(derivative.function.front().get()) ||
-        !isSignOfDerivative(derivative.variable.front().get()))
+    Derivative derivative{partsFromSign(box->part(1)), partsFromSign(box->part(2))};
+    if (derivative.variable.size() < 2 || derivative.function.empty())
         return {};
     derivative.function.erase(derivative.function.begin());
     derivative.variable.erase(derivative.variable.begin());

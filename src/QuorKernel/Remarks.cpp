@@ -157,9 +157,7 @@ std::optional<Remark> remarkOnArguments(ExprObject const* call)
     if (wanted == 0 || given == wanted)
         return std::nullopt;
     const std::string count = std::to_string(given);
-    const std::string name = call->head()->isSymbol()
-                                 ? std::string(call->head()->text())
-                                 : std::string(call->head()->text(1)) + '_' + textOf(call->head()->part(2));
+    const std::string name = NameAsTyped(call->head());
     const std::string told =
         wanted == 1 ? Told("{1} takes 1 value, not {2}.", {name, count})
                     : Told("{1} takes {2} values, not {3}.", {name, std::to_string(wanted), count});
@@ -642,18 +640,21 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call)
     return std::nullopt;
 }
 
-// The names of d/dx and dy/dx, as they are typed.
+// The names of d/dx, d²/dx² and dy/dx, as they are typed.
 static std::optional<Remark> remarkOnDifferentials(ExprObject const* product)
 {
+    const auto baseOf = [](ExprObject const* factor) {
+        return factor->isCallOf(Symbol::Power, 2) ? factor->part(1) : factor;
+    };
     const auto isName = [](ExprObject const* name) {
         const std::string_view text = name->isSymbol() ? name->text() : "";
         return text.starts_with('d') && text.size() <= 2 && !Kernel::running().values.get(name).expression;
     };
     const std::vector<ExprRef> factors =
         product->isCallOf(Symbol::Times, 2) ? ArgumentsOf(product) : std::vector<ExprRef>();
-    if (factors.empty() || !isName(factors[0].get()) || !factors[1]->isCallOf(Symbol::Power, 2))
+    if (factors.empty() || !isName(baseOf(factors[0].get())) || !factors[1]->isCallOf(Symbol::Power, 2))
         return std::nullopt;
-    ExprObject const* const divisor = factors[1]->part(1);
+    ExprObject const* const divisor = baseOf(factors[1]->part(1));
     if (!isName(divisor) || std::strlen(divisor->text()) != 2)
         return std::nullopt;
     return Remark{"name",
@@ -663,15 +664,16 @@ static std::optional<Remark> remarkOnDifferentials(ExprObject const* product)
 // The factor f of f(2) may be a function of yesterday, and the factor g one that was written g = x^2.
 static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<ExprRef const> letters)
 {
-    const std::string_view text = name->text();
+    const std::string text = NameAsTyped(name);
+    const ExprRef indexed = VariableWithIndex(name);
     const auto call = Kernel::running().writtenCalls.find(text);
     const bool isWrittenCall = call != Kernel::running().writtenCalls.end() &&
                                std::ranges::find(letters, ExprRef(name)) == letters.end();
-    const ExprRef value = Kernel::running().values.get(name).expression;
+    const ExprRef value = Kernel::running().values.get(indexed ? indexed.get() : name).expression;
     if (!value)
         return isWrittenCall && call->second && Kernel::running().keepsExact
                    ? std::optional(Remark{"unknown", TextOnUnknownFunction(text)})
-                   : remarkOnPair(name, letters);
+                   : remarkOnPair(indexed ? name->part(1) : name, letters);
     if (isWrittenCall && value->isCallOf(Symbol::Function))
         return remarkOnSpelling("f");
     ExprObject const* const variable =
@@ -684,7 +686,7 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
 
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
-    if (input->isSymbol())
+    if (input->isSymbol() || IsNameWithIndex(input))
         return remarkOnName(input, letters);
     if (input->isAtom() || input->isPackedArray() || holdsContent(input))
         return std::nullopt;
@@ -709,11 +711,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark =
             input->head()->hasHead("Subscript") ? remarkOnArguments(input) : std::nullopt)
         return remark;
-    const bool hasIndex = IsNameWithIndex(input);
-    if (std::optional<Remark> remark = hasIndex ? remarkOnPair(input->part(1), letters) : std::nullopt)
-        return remark;
     std::ranges::copy(lettersOfInput(input), std::back_inserter(letters));
-    for (int i = hasIndex ? 2 : 1; i <= input->length(); ++i)
+    for (int i = 1; i <= input->length(); ++i)
         if (std::optional<Remark> remark = remarkOnInput(input->part(i), letters))
             return remark;
     return std::nullopt;

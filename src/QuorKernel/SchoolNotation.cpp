@@ -442,6 +442,30 @@ static std::string_view exponentBehind(std::string_view source, std::size_t brac
     return source.substr(start, source.find(' ', start) - start);
 }
 
+// Whether a sum stands behind the open bracket, as far as the text goes.
+static bool mayHoldSum(std::string_view source)
+{
+    int depth = 1;
+    for (const char sign : source) {
+        depth += (sign == '(') - (sign == ')');
+        if (depth == 0 || sign == '+' || sign == '-')
+            return depth > 0;
+    }
+    return true;
+}
+
+std::string_view NameBefore(std::string_view source)
+{
+    const std::string_view indexed = indexedNameBefore(source);
+    return indexed.empty() ? nameBefore(source, source.size()) : indexed;
+}
+
+std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands)
+{
+    const ExprRef operand = operandNamed(name, operands);
+    return operand ? NameAsTyped(operand.get()) : UnicodeToLinkText(FromUTF8(name));
+}
+
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
 {
     std::string result;
@@ -475,6 +499,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             const std::size_t start = function.empty() ? result.size() : result.rfind(name);
             if (!function.empty())
                 result.replace(start, name.size(), function);
+            else if (const std::string typed = NameAsTyped(name, operands); !typed.empty())
+                Kernel::running().writtenCalls[typed] |= !mayHoldSum(source.substr(at + 1));
             open.push_back({!function.empty(), start, std::move(power)});
             sign = open.back().isCall ? '[' : '(';
             if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')

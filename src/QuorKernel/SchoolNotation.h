@@ -50,8 +50,12 @@ private:
     static inline TextBefore const* innermost = nullptr;
 };
 
-// Names before round brackets that are functions get square ones. Among the operands that stand for boxes,
-// functions are called, too: sin²(x). The exponent of such a call is that of its value: f(x)².
+// The name that ends there in such a text, and as people see it.
+std::string_view NameBefore(std::string_view source);
+std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands);
+// Names before round brackets that are functions get square ones; the others are noted as factors. Among the
+// operands that stand for boxes, functions are called, too: sin²(x). The exponent of such a call is that of
+// its value: f(x)².
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
 // x_max and v_0 have an index, as where it is written below the line. In f[x_] and f[x_Integer] the sign
 // stands for what a function is given.

@@ -148,8 +148,6 @@ Complex valueAt(ExprObject const* formula, Point const& point, KnownFunction con
         return values[0] == 0. ? (values[1].real() > 0 ? 0. : nan) : std::pow(values[0], values[1]);
     if (formula->hasHead("Log"))
         return values.size() == 2 ? std::log(values[1]) / std::log(values[0]) : std::log(values[0]);
-    if (formula->hasHead("DirectedInfinity"))
-        return values[0] * std::numeric_limits<double>::infinity();
     if (!formula->head()->isSymbol())
         return nan;
     const auto function = functions().find(formula->head()->text());
