@@ -143,7 +143,7 @@
                (polynomial (sum-of-all (loop for f in factors for k from 0 collect (times f (raised s k)))))
                (roots (roots-with-counts polynomial s)))
           (when roots
-            (let* ((basis (basis-of roots x)) (particular (if (eql rest 0) 0 (particular-solution (times -1 rest) (car (last factors)) basis x))))
+            (let* ((basis (if (involves polynomial '$%i) (complex-basis-of roots x) (basis-of roots x))) (particular (if (eql rest 0) 0 (particular-solution (times -1 rest) (car (last factors)) basis x))))
               (when particular
                 (list (apply 'plus particular (loop for b in basis for k from 1 collect (times (constant-named k) b))))))))))))
 (defun constant-named (k) (intern (format nil "$%K~a" k) :maxima))
@@ -173,6 +173,9 @@
                   ((is-first-of-pair imaginary)
                    (push (times growth (call-of '%cos (times imaginary x))) basis)
                    (push (times growth (call-of '%sin (times imaginary x))) basis)))))))))
+; Without real coefficients roots have no conjugates beside them.
+(defun complex-basis-of (roots x)
+  (loop for (root . count) in roots append (loop for k from 0 below count collect (times (raised x k) (raised '$%e (times root x))))))
 (defun is-first-of-pair (imaginary) (let ((sign nil)) (at-points (variables-in imaginary) 1 (lambda () (setq sign (real-at imaginary))) t) (and sign (> sign 0))))
 
 (defun particular-solution (right leading basis x)
