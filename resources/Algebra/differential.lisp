@@ -113,20 +113,24 @@
   (let ((contracted (attempted '$logcontract ($expand (plain ($num ($ratsimp (difference-of equation))))))))
     (and contracted (list '(mequal simp) (plain (attempted '$radcan (raised '$%e contracted))) 1))))
 
-; %c, %k1 and %k2 are all called alike, and E^(C + x) is C E^x, with any C.
+; %c, %k1 and %k2 are all called alike, and E^(r (C + x)) is C E^(r x), with any C.
 (defun with-plain-constants (e)
-  (let* ((value (maxima-substitute '$%k1 '$%c e)) (rates (constant-rates value))
-         (other (and rates (every 'integerp rates) (not (involves value '$%k2)) (with-constant-as-factor value (reduce 'gcd rates)))))
+  (let* ((value (maxima-substitute '$%k1 '$%c e)) (rates (constant-rates value)) (unit (and rates (common-unit rates)))
+         (other (and unit (not (involves value '$%k2)) (with-constant-as-factor value unit))))
     (if (and other (not (involves other '$%k1))) (maxima-substitute '$%k1 '$%k2 other) value)))
 (defun constant-rates (e)
   (cond ((atom e) nil)
         ((is-power-of-e e) (let ((rate ($ratcoef (caddr e) '$%k1))) (if (eql rate 0) nil (list rate))))
         (t (mapcan 'constant-rates (cdr e)))))
+; What all are whole multiples of, as 2 r and 3 r are of r.
+(defun common-unit (rates)
+  (let ((shares (mapcar (lambda (rate) (plain ($ratsimp (divided rate (car rates))))) rates)))
+    (and (every 'is-rational shares) (divided (car rates) (reduce 'lcm (mapcar (lambda (share) (denominator (fraction-from share))) shares))))))
 (defun with-constant-as-factor (e unit)
   (if (atom e) e
       (let ((rate (if (is-power-of-e e) ($ratcoef (caddr e) '$%k1) 0)))
         (if (eql rate 0) (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-constant-as-factor part unit)) (cdr e))) nil)
-            (times (raised '$%k2 (/ rate unit)) (raised '$%e (difference (caddr e) (times rate '$%k1))))))))
+            (times (raised '$%k2 (plain ($ratsimp (divided rate unit)))) (raised '$%e ($expand (difference (caddr e) (times rate '$%k1)))))))))
 (defun is-power-of-e (e) (and (is-call e 'mexpt) (eq (cadr e) '$%e)))
 
 ; Linear with constant coefficients, of any order: the zeros of a polynomial, and the variation of constants.
