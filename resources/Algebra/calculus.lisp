@@ -81,7 +81,7 @@
                    (dolist (candidate (list found (real-form found)))
                      (when (and (not best) (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate)))
                    (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
-      (flet ((plain-way (f) (let (($domain '$real) ($logabs t)) ($integrate f x)))
+      (flet ((plain-way (f) (let (($domain '$real) ($logabs (not (involves f '$%i)))) ($integrate f x)))
              (risch-way (f) (plain ($risch f x))))
         (in-time
           (look f #'plain-way)
