@@ -16,10 +16,15 @@
 (define |D| (f &rest variables)
   (dolist (variable (or variables (list (only-letter f))) f)
     (let ((range (range-of variable)))
-      (cond ((is-list (car range)) (setq f (make-list-of (mapcar (lambda (v) (derivative f v 1)) (cdar range)))))
+      (cond ((is-list (car range)) (loop repeat (whole (or (cadr range) 1)) do (setq f (derivatives-by f (cdar range)))))
             ((eql (cadr range) 0))
             ((and (cadr range) (not (integerp (cadr range)))) (refuse "whole-number" (from-maxima (cadr range))))
             (t (setq f (derivative f (letter (car range)) (or (cadr range) 1))))))))
+
+; By each of several letters: of a list, a matrix with a row for each entry.
+(defun derivatives-by (f letters)
+  (make-list-of (if (is-list f) (mapcar (lambda (part) (derivatives-by part letters)) (cdr f))
+                    (mapcar (lambda (x) (derivative f (letter x) 1)) letters))))
 
 (defun derivative (f x times)
   (cond ((is-call f 'mlist 'mequal) (cons (car f) (mapcar (lambda (part) (derivative part x times)) (cdr f))))
@@ -76,7 +81,7 @@
                    (dolist (candidate (list found (real-form found)))
                      (when (and (not best) (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate)))
                    (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
-      (flet ((plain-way (f) (let (($domain '$real) ($logabs t)) ($integrate f x)))
+      (flet ((plain-way (f) (let (($domain '$real) ($logabs (not (involves f '$%i)))) ($integrate f x)))
              (risch-way (f) (plain ($risch f x))))
         (in-time
           (look f #'plain-way)
@@ -194,13 +199,17 @@
       (look f))
     (sort places '< :key 'real-at)))
 
-; Integrals whose value has a name though the antiderivative has none.
+; Integrals whose value has a name though the antiderivative has none: a x^p/(E^(b x) - 1).
 (defun known-integral (f x from to)
   (when (and (eql from 0) (eq to '$inf))
-    (let ((rest (plain (attempted '$ratsimp (times f (difference (raised '$%e x) 1))))))
-      (cond ((and rest (is-call rest 'mexpt) (eq (cadr rest) x) (is-rational (caddr rest)))
-             (times (call-of '%gamma (plus 1 (caddr rest))) (call-of '%zeta (plus 1 (caddr rest)))))
-            ((eq rest x) (divided (raised '$%pi 2) 6))))))
+    (let* ((rate (exponential-rate f x)) (above (and rate (plain (attempted '$ratsimp (times f (difference (raised '$%e (times rate x)) 1))))))
+           (power (and above (plain (attempted '$ratsimp (divided (times x ($diff above x)) above))))) (factor (and power (divided above (raised x power)))))
+      (when (and factor (is-rational power) (freeof x factor))
+        (times factor (call-of '%gamma (plus 1 power)) (call-of '%zeta (plus 1 power)) (raised rate (difference -1 power)))))))
+(defun exponential-rate (e x)
+  (cond ((atom e) nil)
+        ((and (is-call e 'mexpt) (eq (cadr e) '$%e) (involves e x) (is-multiple (caddr e) x)) (plain ($ratsimp (divided (caddr e) x))))
+        (t (some (lambda (part) (exponential-rate part x)) (cdr e)))))
 
 ; The places where something is divided by zero, or a logarithm or tangent has no value.
 (defun poles-between (f x a b)
@@ -340,17 +349,25 @@
 (defun become-smaller (sizes)
   (let ((third (floor (length sizes) 3)))
     (<= (reduce 'max (last sizes third)) (* 0.95d0 (reduce 'max (subseq sizes 0 third))))))
-; Over whole periods the steps of sin x are nothing, so that parts of them are looked at.
+; Half a turn of what swings, where its signs change regularly, as those of sin(b x)/x.
+(defun half-turn (function)
+  (let* ((changes (loop for p from 50d0 by 0.1d0 repeat 1000
+                        for former = nil then value for value = (funcall function p)
+                        when (and former value (< (* (signum former) (signum value)) 0))
+                          collect (- p (* 0.1d0 (/ value (- value former))))))
+         (steps (loop for (a b) on changes while b collect (- b a))))
+    (if (and (cdr steps) (< (- (reduce 'max steps) (reduce 'min steps)) 1d-2)) (/ (reduce '+ steps) (length steps)) pi-number)))
+; Over whole turns the steps of sin x are nothing, so that parts of them are looked at.
 (defun tail-by-steps (function begin)
-  (let ((sums nil) (sum 0d0) (step 3.141592653589793d0) (sizes nil) (are-sure t))
+  (let* ((sums nil) (sum 0d0) (step (half-turn function)) (part-of-step (* 0.38d0 step)) (sizes nil) (are-sure t))
     (flet ((part (from to)
              (multiple-value-bind (value is-sure) (integral-over (lambda (p a b) (declare (ignore a b)) (funcall function p)) from to)
                (unless is-sure (setq are-sure nil)) ; as where there is a pole
                (or value (return-from tail-by-steps nil)))))
       (dotimes (i 24)
-        (let* ((from (+ begin (* i step))) (first (part from (+ from 1.2d0))))
+        (let* ((from (+ begin (* i step))) (first (part from (+ from part-of-step))))
           (push (abs first) sizes)
-          (push (incf sum (+ first (part (+ from 1.2d0) (+ from step)))) sums))))
+          (push (incf sum (+ first (part (+ from part-of-step) (+ from step)))) sums))))
     (when (become-smaller (nreverse sizes))
       (multiple-value-bind (value is-sure) (drawn-to-limit (nreverse sums)) (values value (and is-sure are-sure) t)))))
 
@@ -643,7 +660,7 @@
 ; Vector analysis.
 
 (defun letters-of-space (variables) (if (is-list variables) (mapcar 'letter (cdr variables)) (list (letter variables))))
-(define |Grad| (f variables) (make-list-of (mapcar (lambda (x) (derivative f x 1)) (letters-of-space variables))))
+(define |Grad| (f variables) (derivatives-by f (letters-of-space variables)))
 (define |Div| (f variables)
   (let ((letters (letters-of-space variables)))
     (unless (and (is-list f) (= (length (cdr f)) (length letters))) (refuse "shapes"))

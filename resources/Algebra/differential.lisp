@@ -113,20 +113,24 @@
   (let ((contracted (attempted '$logcontract ($expand (plain ($num ($ratsimp (difference-of equation))))))))
     (and contracted (list '(mequal simp) (plain (attempted '$radcan (raised '$%e contracted))) 1))))
 
-; %c, %k1 and %k2 are all called alike, and E^(C + x) is C E^x, with any C.
+; %c, %k1 and %k2 are all called alike, and E^(r (C + x)) is C E^(r x), with any C.
 (defun with-plain-constants (e)
-  (let* ((value (maxima-substitute '$%k1 '$%c e)) (rates (constant-rates value))
-         (other (and rates (every 'integerp rates) (not (involves value '$%k2)) (with-constant-as-factor value (reduce 'gcd rates)))))
+  (let* ((value (maxima-substitute '$%k1 '$%c e)) (rates (constant-rates value)) (unit (and rates (common-unit rates)))
+         (other (and unit (not (involves value '$%k2)) (with-constant-as-factor value unit))))
     (if (and other (not (involves other '$%k1))) (maxima-substitute '$%k1 '$%k2 other) value)))
 (defun constant-rates (e)
   (cond ((atom e) nil)
         ((is-power-of-e e) (let ((rate ($ratcoef (caddr e) '$%k1))) (if (eql rate 0) nil (list rate))))
         (t (mapcan 'constant-rates (cdr e)))))
+; What all are whole multiples of, as 2 r and 3 r are of r.
+(defun common-unit (rates)
+  (let ((shares (mapcar (lambda (rate) (plain ($ratsimp (divided rate (car rates))))) rates)))
+    (and (every 'is-rational shares) (divided (car rates) (reduce 'lcm (mapcar (lambda (share) (denominator (fraction-from share))) shares))))))
 (defun with-constant-as-factor (e unit)
   (if (atom e) e
       (let ((rate (if (is-power-of-e e) ($ratcoef (caddr e) '$%k1) 0)))
         (if (eql rate 0) (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-constant-as-factor part unit)) (cdr e))) nil)
-            (times (raised '$%k2 (/ rate unit)) (raised '$%e (difference (caddr e) (times rate '$%k1))))))))
+            (times (raised '$%k2 (plain ($ratsimp (divided rate unit)))) (raised '$%e ($expand (difference (caddr e) (times rate '$%k1)))))))))
 (defun is-power-of-e (e) (and (is-call e 'mexpt) (eq (cadr e) '$%e)))
 
 ; Linear with constant coefficients, of any order: the zeros of a polynomial, and the variation of constants.
@@ -143,7 +147,7 @@
                (polynomial (sum-of-all (loop for f in factors for k from 0 collect (times f (raised s k)))))
                (roots (roots-with-counts polynomial s)))
           (when roots
-            (let* ((basis (basis-of roots x)) (particular (if (eql rest 0) 0 (particular-solution (times -1 rest) (car (last factors)) basis x))))
+            (let* ((basis (if (involves polynomial '$%i) (complex-basis-of roots x) (basis-of roots x))) (particular (if (eql rest 0) 0 (particular-solution (times -1 rest) (car (last factors)) basis x))))
               (when particular
                 (list (apply 'plus particular (loop for b in basis for k from 1 collect (times (constant-named k) b))))))))))))
 (defun constant-named (k) (intern (format nil "$%K~a" k) :maxima))
@@ -173,6 +177,9 @@
                   ((is-first-of-pair imaginary)
                    (push (times growth (call-of '%cos (times imaginary x))) basis)
                    (push (times growth (call-of '%sin (times imaginary x))) basis)))))))))
+; Without real coefficients roots have no conjugates beside them.
+(defun complex-basis-of (roots x)
+  (loop for (root . count) in roots append (loop for k from 0 below count collect (times (raised x k) (raised '$%e (times root x))))))
 (defun is-first-of-pair (imaginary) (let ((sign nil)) (at-points (variables-in imaginary) 1 (lambda () (setq sign (real-at imaginary))) t) (and sign (> sign 0))))
 
 (defun particular-solution (right leading basis x)

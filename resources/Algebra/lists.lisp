@@ -112,8 +112,9 @@
       (make-list-of vector))))
 (define |MatrixExp| (m) (square m)
   (need "linearalgebra")
-  (let ((value (attempted '$matrixexp (matrix-of m))))
-    (if value (list-of (cons '($matrix simp) (mapcar (lambda (row) (make-list-of (mapcar (lambda (e) (simplest (real-form (plain e)) :deep t)) (cdr row)))) (cdr value)))) (refuse "unsure"))))
+  (flet ((entry (e) (let* ((value (plain e)) (real (real-form value))) (simplest (if (are-same value real) real value) :deep t))))
+    (let ((value (attempted '$matrixexp (matrix-of m))))
+      (if value (list-of (cons '($matrix simp) (mapcar (lambda (row) (make-list-of (mapcar #'entry (cdr row)))) (cdr value)))) (refuse "unsure")))))
 
 ; Statistics.
 

@@ -220,7 +220,7 @@
                (dolist (way ways) (look (plain (attempted way expression))))
                (when deep
                  (dolist (way ways) (look (plain (attempted way best))))
-                 (dolist (way '($trigexpand $trigreduce $minfactorial $exponentialize $logcontract $rootscontract $expand $hyperbolic))
+                 (dolist (way '($trigexpand $trigreduce $minfactorial $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
                    (let ((other (attempt (resimplify (plain (attempted way expression))))))
                      (look other)
                      (when other (dolist (next ways) (look (plain (attempted next other)))))))))
@@ -233,6 +233,8 @@
       (dolist (variable (variables-in expression))
         (let ((candidate (call-of function variable)))
           (when (are-same expression candidate) (setq ratio candidate)))))))
+
+(defun $in_parts (expression) (and (involves expression '$%i) ($trigreduce ($rectform expression))))
 
 (define |Simplify| (x &rest options) (with-options options (simplest x :deep t)))
 (define |FullSimplify| (x &rest options) (with-options options (simplest x :deep t)))

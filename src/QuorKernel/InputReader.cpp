@@ -215,12 +215,20 @@ ExprRef callOfOperator(ExprObject const* read)
 // tightly, as in a · b × c.
 constexpr std::string_view productSigns[] = {"Multiplication", "DotOperator"};
 
-// With numbers there is only one product. A factor gives no name a value: P(X = 2).
+// Neither factors nor what stands behind /. give a name a value: P(X = 2), x^2 /. {x = 3}.
+ExprRef withEquations(ExprRef const& part)
+{
+    if (part->isList() && !part->isPackedArray())
+        return ExprMapParts(part.get(),
+                            [](ExprObject const* entry) { return withEquations(ExprRef(entry)); });
+    return part->isCallOf(Symbol::Set, 2) ? MakeFunctionExpr(Symbol::Equal, part->part(1), part->part(2))
+                                          : part;
+}
+
+// With numbers there is only one product.
 ExprRef productOf(std::vector<ExprRef> factors)
 {
-    for (ExprRef& factor : factors)
-        if (factor->isCallOf(Symbol::Set, 2))
-            factor = MakeFunctionExpr(Symbol::Equal, factor->part(1), factor->part(2));
+    std::ranges::transform(factors, factors.begin(), withEquations);
     for (std::string_view const sign : productSigns)
         for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
             if (!factors[i]->isSymbol() || factors[i]->text() != sign)
@@ -265,6 +273,13 @@ public:
             refuseCall(call->head(), source);
         if (call->isCallOf(Symbol::Times))
             call = productOf(ArgumentsOf(call.get()));
+        // A sign = binds less tightly: x^2 /. x = 3.
+        if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
+            call->part(1, 2)->isSymbol())
+            call = MakeFunctionExpr("ReplaceAll", call->part(1, 1),
+                                    MakeFunctionExpr(Symbol::Equal, call->part(1, 2), call->part(2)));
+        else if (call->isCallOf("ReplaceAll", 2))
+            call = MakeFunctionExpr("ReplaceAll", call->part(1), withEquations(ExprRef(call->part(2))));
         return WithRanges(std::move(call));
     }
 

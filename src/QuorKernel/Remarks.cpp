@@ -294,6 +294,13 @@ bool isPlotWithoutRange(ExprObject const* call)
            std::none_of(arguments.begin() + 1, arguments.end(), [](ExprRef const& a) { return a->isList(); });
 }
 
+// The O[x]^5 behind a series is no number that could be drawn or derived.
+Remark remarkOnSeries()
+{
+    return {"series", Told("O stands for the terms that a series leaves out. normal(s) is the series s "
+                           "without them.")};
+}
+
 std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
     if (call->hasHead("Import") || call->hasHead("ReadList"))
@@ -303,6 +310,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
                  "them into a calculation: they become a list.")};
     if (call->head()->isSymbol() && IsObjectName(call->head()->text()))
         return std::nullopt;
+    if (call->hasHead("O"))
+        return remarkOnSeries();
     const bool isKnown = isKnownHead(call->head());
     if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
         return remark;
@@ -555,6 +564,8 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
 {
     if (formula->kind() != ExprKind::Function)
         return std::nullopt;
+    if (formula->hasHead("O"))
+        return remarkOnSeries();
     if (isCalculation(formula) && joinsConditions(formula))
         return remarkOnConditions();
     const auto isFunction = [](ExprRef const& factor) { return factor->isCallOf(Symbol::Function); };

@@ -179,9 +179,31 @@ bool satisfies(ExprObject const* solution, ExprObject const* equation)
     return true;
 }
 
+void addConstants(ExprObject const* formula, std::set<int>& constants)
+{
+    if (formula->hasHead("C"))
+        constants.insert(formula->partInteger(1));
+    for (int i = 1; !formula->isAtom() && i <= formula->length(); ++i)
+        addConstants(formula->part(i), constants);
+}
+
+int orderOf(ExprObject const* equation)
+{
+    if (equation->isAtom())
+        return 0;
+    ExprObject const* const derivative = equation->head()->isAtom() ? nullptr : equation->head()->head();
+    int order = derivative && derivative->hasHead("Derivative") ? derivative->partInteger(1) : 0;
+    for (ExprRef const& part : ArgumentsOf(equation))
+        order = std::max(order, orderOf(part.get()));
+    return order;
+}
+
+// All solutions have a constant for each order.
 bool solvesDifferentialEquation(ExprObject const* solution, ExprObject const* equation)
 {
-    if (!solution->hasHead("Equal"))
+    std::set<int> constants;
+    addConstants(solution, constants);
+    if (!solution->hasHead("Equal") || int(constants.size()) != orderOf(equation))
         return false;
     ExprObject const* const call = solution->part(1);
     const test::KnownFunction function{call->head()->text(), call->text(1), solution->part(2)};
