@@ -150,13 +150,14 @@
           (dolist (call partial) (prepare-derivatives call (1- depth))))))
     (dolist (part (cdr expression)) (prepare-derivatives part depth))))
 
-; The shortest fraction within the accuracy of the number: 0.1 is 1/10.
+; The shortest fraction within the accuracy of the number: 0.1 is 1/10. Signs wait, since Debian's Lisp fails to take -2^63 from
+; another negative number, and -0.0007 begins with that.
 (defun fraction-of (number)
-  (let* ((exact (rational number)) (x exact) (limit (* (abs exact) (expt 10 -15))) (p0 0) (q0 1) (p1 1) (q1 0))
+  (let* ((exact (rational (abs number))) (x exact) (limit (* exact (expt 10 -15))) (p0 0) (q0 1) (p1 1) (q1 0))
     (if (zerop exact) 0
         (loop
           (let* ((whole (floor x)) (p (+ (* whole p1) p0)) (q (+ (* whole q1) q0)))
-            (when (<= (abs (- (/ p q) exact)) limit) (return (number-of (/ p q))))
+            (when (<= (abs (- (/ p q) exact)) limit) (return (number-of (if (minusp number) (- (/ p q)) (/ p q)))))
             (setq x (/ 1 (- x whole)) p0 p1 q0 q1 p1 p q1 q))))))
 (defun number-of (fraction)
   (if (integerp fraction) fraction (list '(rat simp) (numerator fraction) (denominator fraction))))

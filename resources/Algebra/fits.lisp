@@ -60,21 +60,25 @@
                                 (when (every (lambda (a b) (<= (abs (- a b)) (* 1d-13 (abs a)))) (cadr next) values) (return best)))
                                ((> damping 1d12) (return best))
                                (t (setq damping (* damping 5))))))))))
-             (sought (points start sizes)
+             (sought (points start sizes order)
                (let* ((values (loop for letter in others for k from 1 collect (or (cadr (assoc letter starts)) (* k start))))
                       (best (or (try points values) (list 1d308 values))))
                  (flet ((moved (k value) (try points (let ((values (copy-list (cadr best)))) (setf (nth k values) value) values))))
                    (dotimes (again 2)
-                     (loop for letter in others for k from 0
-                           do (unless (cadr (assoc letter starts)) (dolist (size sizes) (setq best (better (moved k size) best))))))
+                     (dolist (k order)
+                       (unless (cadr (assoc (nth k others) starts)) (dolist (size sizes) (setq best (better (moved k size) best))))))
                    ; An angle needs no full turns.
                    (loop for k from 0 below (length others) do (setq best (better best (moved k (rem (nth k (cadr best)) (* 2 pi-number))))))
                    (nearest points (cadr best))))))
-      (let* ((few (with-places-between (few-of all))) (span (span-of few)) (sizes (sizes-of-letters few))
-             (best (and others (better (sought few (/ span 10) sizes) (sought few (/ span) sizes)))) (found (nearest all (cadr best))))
-        (unless found (refuse "unsolved"))
+      (let* ((few (with-places-between (few-of all))) (span (span-of few)) (sizes (sizes-of-letters few)) (best nil)
+             (order (loop for letter in others for k from 0 collect k)))
+        ; The width of a peak says nothing before its place is found, whichever of them is named first.
+        (dolist (order (remove-duplicates (list order (reverse order)) :test 'equal))
+          (dolist (start (list (/ span) (/ span 10))) (when order (setq best (better (sought few start sizes order) best)))))
+        (setq best (nearest all (cadr best)))
+        (unless best (refuse "unsolved"))
         (make-list-of (loop for (letter) in starts for k = (position letter factors)
-                            collect (solution-of letter (if k (nth k (caddr found)) (nth (position letter others) (cadr found))))))))))
+                            collect (solution-of letter (if k (nth k (caddr best)) (nth (position letter others) (cadr best))))))))))
 
 ; The letters in which the formula is a straight line, whatever the others are.
 (defun factors-among (slopes)

@@ -405,18 +405,20 @@ Classes classesFor(std::vector<double> const& values, ExprObject const* wanted)
     } else if (given && given->isVector(1)) {
         width = given->partReal(1);
     }
-    if (!(width > 0)) {
-        const bool isCounted = given && given->isNumber() && given->realValue() >= 1;
-        const double count = isCounted ? given->realValue() : std::sqrt(double(values.size()));
-        width = extent.length() > 0 ? roundWidth(extent.length() / std::min(count, most)) : 1;
+    if (given && given->isNumber() && given->realValue() >= 1 && extent.length() > 0) {
+        const double count = std::floor(std::min(given->realValue(), most));
+        return {extent.low, extent.length() / count, std::size_t(count)};
     }
+    if (!(width > 0))
+        width = extent.length() > 0 ? roundWidth(extent.length() / std::sqrt(double(values.size()))) : 1;
     const double from = given && given->isVector(3) ? extent.low : width * std::floor(extent.low / width);
     const double count =
         std::floor((extent.high - from) / width * (1 + 1e-12)) + !(given && given->isVector(3));
     return {from, width, std::size_t(std::clamp(count, 1., most))};
 }
 
-// How many values lie in each class: from its lower end to below the next one.
+// How many values lie in each class: from its lower end to below the next one. The last one holds its end,
+// too.
 ExprRef drawHistogram(ExprObject const* call)
 {
     std::vector<double> values;
@@ -436,9 +438,9 @@ ExprRef drawHistogram(ExprObject const* call)
     const Classes classes = classesFor(values, hasClasses ? call->part(2) : nullptr);
     std::vector<double> heights(classes.count);
     for (const double value : values)
-        if (const double place = std::floor((value - classes.from) / classes.width * (1 + 1e-12));
-            place >= 0 && place < double(heights.size()))
-            ++heights[std::size_t(place)];
+        if (const double place = (value - classes.from) / classes.width * (1 + 1e-12);
+            place >= 0 && place <= double(heights.size()) * (1 + 1e-9))
+            ++heights[std::min(std::size_t(place), heights.size() - 1)];
     PlotOptions options("Histogram", call, hasClasses ? 3 : 2);
     std::vector<ExprRef> drawn = options.styleOf(0, 1);
     drawn.push_back(MakeFunctionExpr("EdgeForm", MakeFunctionExpr("GrayLevel", MakeIntegerExpr(1))));

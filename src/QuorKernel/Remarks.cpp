@@ -506,6 +506,9 @@ std::string TextOnUnsetSymbol(ExprObject const* value, ExprObject const* unset)
 
 std::string TextOnUnknownFunction(std::string_view name)
 {
+    if (IsFactorByItsValue(name))
+        return Told("Here {1} is a factor, since it has a value. Clear[{1}] makes a function of it again.",
+                    {name});
     for (const std::string_view known : FunctionNames())
         if (known.size() > 2 && AreAlikeNames(known, name)) {
             const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));
@@ -637,11 +640,25 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
                                {name->text(), std::string(parts[0]->text()) + ' ' + parts[1]->text()})};
 }
 
+// After g = x^2 nothing is called by g(2) and g[2].
+static std::optional<Remark> remarkOnCalledFormula(ExprObject const* name)
+{
+    const ExprRef value = Kernel::running().values.get(name).expression;
+    const bool isFormula = value && !value->isAtom() && !value->isList() && IsFormula(value.get());
+    ExprObject const* const variable = isFormula ? FindUnsetSymbol(value.get()) : nullptr;
+    if (!variable)
+        return std::nullopt;
+    return Remark{"product", Told("Here {1} is no function. A function is written {1}({2}) = …",
+                                  {name->text(), variable->text()})};
+}
+
 // E[X] and P(X = 2): nothing calls a number, or is multiplied by a condition.
 static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call)
 {
     if (call->head()->isSymbol() && IsConstant(call->head()->text()))
         return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
+    if (std::optional<Remark> remark = remarkOnCalledFormula(call->head()))
+        return remark;
     const std::vector<ExprRef> factors =
         call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
     for (std::size_t i = 0; i + 1 < factors.size(); ++i)
@@ -687,12 +704,9 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
                    : remarkOnPair(indexed ? name->part(1) : name, letters);
     if (isWrittenCall && value->isCallOf(Symbol::Function))
         return remarkOnSpelling("f");
-    ExprObject const* const variable =
-        isWrittenCall && call->second && isCalculation(value.get()) ? FindUnsetSymbol(value.get()) : nullptr;
-    if (!variable)
-        return std::nullopt;
-    return Remark{"product",
-                  Told("Here {1} is a factor. A function is written {1}({2}) = …", {text, variable->text()})};
+    if (isWrittenCall && call->second && IsFactorByItsValue(text))
+        return Remark{"product", TextOnUnknownFunction(text)};
+    return isWrittenCall && call->second ? remarkOnCalledFormula(name) : std::nullopt;
 }
 
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)

@@ -10,7 +10,9 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
+#include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
@@ -162,19 +164,52 @@ std::string_view indexedNameBefore(std::string_view source)
                                                                       : source.substr(start, end + 1 - start);
 }
 
+bool beginsLine(std::string_view source, std::size_t at)
+{
+    const std::size_t before = at == 0 ? source.npos : source.find_last_not_of(' ', at - 1);
+    return before == source.npos || source[before] == ';' || source[before] == '\n';
+}
+
 // f(x) = … and f(x, y) := … at the beginning of a line.
 bool definesFunction(std::string_view source, std::size_t name, std::size_t bracket)
 {
-    const std::size_t before = name == 0 ? source.npos : source.find_last_not_of(' ', name - 1);
     const std::size_t close = source.find(')', bracket);
     const std::size_t sign = close == source.npos ? close : source.find_first_not_of(' ', close + 1);
-    if ((before != source.npos && source[before] != ';' && source[before] != '\n') || sign == source.npos)
+    if (!beginsLine(source, name) || sign == source.npos)
         return false;
     const std::string_view inside = source.substr(bracket + 1, close - bracket - 1),
                            rest = source.substr(sign);
     const auto isPartOfNames = [](char c) { return isInName(c) || c == ',' || c == ' ' || (c & 0x80); };
     return std::ranges::all_of(inside, isPartOfNames) &&
            (rest.starts_with(":=") || (rest.starts_with('=') && !rest.starts_with("==")));
+}
+
+// mean = … at the beginning of a line.
+bool givesValue(std::string_view name, std::string_view source)
+{
+    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
+        const std::size_t sign = source.find_first_not_of(' ', at + name.size());
+        const std::string_view rest = sign == source.npos ? std::string_view() : source.substr(sign);
+        if (beginsLine(source, at) && rest.starts_with('=') && !rest.starts_with("=="))
+            return true;
+    }
+    return false;
+}
+
+// What ends a text as the beginning of a calculation, behind those that are complete.
+std::size_t startOfLast(std::string_view source)
+{
+    return source.find_last_of(";\n") + 1;
+}
+
+bool gaveValue(std::string_view name, std::string_view before)
+{
+    return givesValue(name, before.substr(0, startOfLast(before)));
+}
+
+bool isGivingValue(std::string_view name, std::string_view before)
+{
+    return givesValue(name, before.substr(startOfLast(before)));
 }
 
 // Whoever writes y' says that y is a function, and whoever writes f[x_] or f(x) = … makes one.
@@ -220,7 +255,15 @@ bool isFunction(ExprObject const* operand)
     return operand->isCallOf(Symbol::Function) || (name && isFunctionOfUser(name.get()));
 }
 
-std::string functionCalled(std::string_view name, std::string_view source, std::span<ExprRef const> operands)
+// Whether the text around a call says that of its name.
+bool isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_view name,
+            std::string_view before)
+{
+    return isSaidIn(name, before) || TextBefore::isSaid(isSaidIn, name);
+}
+
+std::string functionCalled(std::string_view source, std::size_t bracket, std::string_view name,
+                           std::span<ExprRef const> operands)
 {
     if (name.empty())
         return {};
@@ -230,8 +273,17 @@ std::string functionCalled(std::string_view name, std::string_view source, std::
         return isCalled ? std::string(name) : std::string();
     }
     const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = FunctionMeantBy(symbol);
-    const bool isMade = function.empty() && IsMadeFunction(name, source);
-    return isMade || function == symbol ? std::string(name) : function;
+    if (function.empty())
+        return IsMadeFunction(name, source) ? std::string(name) : std::string();
+    const std::string_view before = source.substr(0, bracket);
+    if (isSaid(gaveValue, name, before)) // N = 10; N(N - 1)
+        return {};
+    // After mean = mean(d) the name would be a factor, and the same input another product each time.
+    if (isSaid(isGivingValue, name, before))
+        throw SyntaxFault{
+            int(FromUTF8(before.substr(0, before.rfind(name))).size()),
+            Told("{1} is a function already. Choose another name, such as {2}.", {symbol, symbol + '1'})};
+    return function == symbol ? std::string(name) : function;
 }
 
 // What stands behind the variable in a range: {x, 0, 1}, {x, 5}. What goes through its values one by one
@@ -261,10 +313,10 @@ constexpr RangedFunction rangedFunctions[] = {{"D", 1},
 
 }
 
-bool TextBefore::makesFunction(std::string_view name)
+bool TextBefore::isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_view name)
 {
     for (TextBefore const* each = innermost; each; each = each->outer)
-        if (isMadeFunction(name, each->text))
+        if (isSaidIn(name, each->text))
             return true;
     return false;
 }
@@ -288,11 +340,8 @@ bool TextBefore::makesFunction(ExprObject const* operand)
     return false;
 }
 
-std::string FunctionMeantBy(std::string_view written)
+static std::string functionNamed(std::string_view written)
 {
-    const ExprRef symbol = SymbolOfInput(written, Kernel::running().currentContext);
-    if (Kernel::running().values.get(symbol.get()).expression)
-        return isFunctionOfUser(symbol.get()) ? std::string(written) : std::string();
     if (isKnownFunction(written))
         return std::string(written);
     if (written.size() < 2)
@@ -310,9 +359,22 @@ std::string FunctionMeantBy(std::string_view written)
     return {};
 }
 
+std::string FunctionMeantBy(std::string_view written)
+{
+    const ExprRef symbol = SymbolOfInput(written, Kernel::running().currentContext);
+    if (Kernel::running().values.get(symbol.get()).expression)
+        return isFunctionOfUser(symbol.get()) ? std::string(written) : std::string();
+    return functionNamed(written);
+}
+
+bool IsFactorByItsValue(std::string_view written)
+{
+    return written.size() > 1 && FunctionMeantBy(written).empty() && !functionNamed(written).empty();
+}
+
 bool IsMadeFunction(std::string_view name, std::string_view source)
 {
-    return isMadeFunction(name, source) || TextBefore::makesFunction(name);
+    return isMadeFunction(name, source) || TextBefore::isSaid(isMadeFunction, name);
 }
 
 std::vector<std::string> NamesAtSchool()
@@ -490,7 +552,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
                 power.empty() && base.empty() ? source.substr(0, at) : std::string_view(result);
             const std::string_view indexed = indexedNameBefore(result);
             const std::string name(indexed.empty() ? nameBefore(before, before.size()) : indexed);
-            std::string function = functionCalled(name, source, operands);
+            std::string function = functionCalled(source, at, name, operands);
             if (const std::string inverse = isMinusOne(power) ? InverseInBooks(function) : std::string();
                 !inverse.empty()) {
                 function = inverse;

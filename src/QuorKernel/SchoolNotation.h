@@ -16,6 +16,8 @@ inline constexpr std::string_view RaisingSign = "QuorKernel`Raised";
 // How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
 // nobody knows, or one to which the user has given a value.
 std::string FunctionMeantBy(std::string_view written);
+// Of a word that would be a function if it had no value, such as mean after mean = 5.
+bool IsFactorByItsValue(std::string_view written);
 // Whether whoever writes this text makes a function of that name, as by f[x_] := x^2.
 bool IsMadeFunction(std::string_view name, std::string_view source);
 // All such names, in small letters: sin, solve, stdev.
@@ -39,7 +41,8 @@ public:
     TextBefore(TextBefore const&) = delete;
     TextBefore& operator=(TextBefore const&) = delete;
 
-    static bool makesFunction(std::string_view name);
+    // Whether one of these texts says that of the name.
+    static bool isSaid(bool (*isSaidIn)(std::string_view name, std::string_view text), std::string_view name);
     // Of a name that a box stands for, such as f₁.
     static bool makesFunction(ExprObject const* operand);
 
