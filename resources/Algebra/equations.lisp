@@ -212,8 +212,8 @@
 ; As far as one can see where the letters are some numbers. ln(x^2) = a has a negative solution, too.
 (defun are-all (solutions equation x letters)
   (let ((missing nil))
-    (at-points letters 1
-      (lambda () (setq missing (not (are-among (real-zeros (difference-of equation) x *close-places*) solutions)))) t)
+    (at-points letters 3
+      (lambda () (unless missing (setq missing (not (are-among (real-zeros (difference-of equation) x *close-places*) solutions))))) t)
     (not missing)))
 
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
@@ -261,7 +261,7 @@
                      (t (return-from from-logarithms nil)))))
     (explicit-solutions (plus exponents (logarithm (plain ($ratsimp others)))) x)))
 
-; The unknown stands in one sine, cosine or tangent alone: a sin(w t + b) = y.
+; The unknown stands in one sine, cosine, tangent or absolute value alone: a sin(w t + b) = y.
 (defun from-angle (equation x)
   (let ((calls (remove-duplicates (angles-in equation x) :test 'alike1)))
     (when (and calls (null (cdr calls)))
@@ -269,16 +269,17 @@
         (when (freeof x rest)
           (loop for value in (let ((sizes (from-formulas (list '(mequal simp) rest 0) size))) (and (listp sizes) sizes))
                 append (loop for angle in (angles-of (caaar calls) value)
-                             append (explicit-solutions (difference (cadar calls) angle) x))))))))
+                             append (let ((found (from-formulas (list '(mequal simp) (cadar calls) angle) x))) (and (listp found) found)))))))))
 (defun angles-of (function value)
   (let ((turn (times 2 '$%pi '$%z1)))
     (case function
       (%sin (let ((angle (call-of '%asin value))) (list (plus angle turn) (plus '$%pi (times -1 angle) turn))))
       (%cos (let ((angle (call-of '%acos value))) (list (plus angle turn) (plus (times -1 angle) turn))))
-      (%tan (list (plus (call-of '%atan value) (divided turn 2)))))))
+      (%tan (list (plus (call-of '%atan value) (divided turn 2))))
+      (mabs (list value (times -1 value))))))
 (defun angles-in (e x)
   (cond ((or (atom e) (freeof x e)) nil)
-        ((is-call e '%sin '%cos '%tan '%cot '%sec '%csc) (list e))
+        ((is-call e '%sin '%cos '%tan '%cot '%sec '%csc 'mabs) (list e))
         (t (mapcan (lambda (part) (angles-in part x)) (cdr e)))))
 
 (defun from-poly-solve (equation x)
