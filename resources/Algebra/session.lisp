@@ -194,10 +194,16 @@
     (setf (symbol-function name) (lambda (&rest given) (among-packages (apply load given))))))
 (let ((example (get '$example 'mfexpr*)))
   (setf (get '$example 'mfexpr*) (lambda (call) (among-packages (funcall example call)))))
-; The compiler loads settings from where it stands.
+; The compiler loads settings from where it stands. Others may compile the same package now, and would write into the same
+; files: each has its own, and what is there under the package's name is whole.
 #+gcl (let ((compile #'compiler::compile-file1))
   (defun compiler::compile-file1 (file &rest options)
-    (let ((file (merge-pathnames file))) (among-packages (apply compile file options)))))
+    (let* ((file (merge-pathnames file))
+           (wanted (getf options :output-file))
+           (own (and wanted (make-pathname :name (concatenate 'string (pathname-name wanted) "-" *key*) :defaults wanted))))
+      (among-packages
+        (cond ((null own) (apply compile file options))
+              ((apply compile file :output-file own options) (rename-file own wanted) wanted))))))
 
 ; Plots become files, one for each statement, which the kernel shows.
 (defvar *pictures* nil "How their names begin.")

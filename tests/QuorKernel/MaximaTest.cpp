@@ -391,6 +391,22 @@ TEST_F(MaximaSession, CompilesAgainWhatWasLeftUnfinished)
     files::remove_all(folder);
 }
 
+// As scripts do that evaluate several notebooks.
+TEST_F(MaximaSession, SeveralCompileOnePackageAtOnce)
+{
+    const test::TemporaryDirectory packages;
+    ::setenv("MAXIMA_OBJDIR", packages.path().c_str(), true);
+    const test::KernelProcess together[] = {test::KernelProcess("-maxima"), test::KernelProcess("-maxima")};
+    for (test::KernelProcess const& each : together)
+        each.receiveUntil("InputNamePacket");
+    for (test::KernelProcess const& each : together)
+        each.enter("load(minpack)$ 6*7");
+    for (test::KernelProcess const& each : together) {
+        const std::string answer = each.receiveUntil("InputNamePacket");
+        EXPECT_NE(answer.find("BoxData[\"42\""), answer.npos) << answer;
+    }
+}
+
 TEST_F(MaximaSession, ItsPlotsComeAsPictures)
 {
     for (char const* const plot : {"plot2d(sin(x), [x, 0, 5])", "plot3d(x*y, [x, 0, 1], [y, 0, 1])$",
