@@ -2,7 +2,7 @@
 ; with the character 2 and the key behind it. All that is printed goes elsewhere, with the character 1 and the key at the place
 ; of each answer.
 ;
-;   (Input N "x^2; y;")   evaluates statements, the first as input N. Each is answered by (Result N TREE), (Text N "code"),
+;   (Input N "x^2; y;")   evaluates statements, the first as input N. Each is answered by (Result N TREE DIGITS), (Text N "code"),
 ;                         (Nothing N), (Picture N "/tmp/mine-1.pdf") or (Failed N "why"), all of them by (Done)
 ;   (Answer "positive")   to a (Question "text"), or (Stop)
 ;   (Do "x: 5")           without an answer
@@ -72,7 +72,7 @@
 (defparameter *own-heads*
   '((mplus "|Plus|") (mtimes "|Times|") (mexpt "|Power|") (|$⋅| "|Times|") (|$×| "|Times|") (|$↑| "|Power|") (mfactorial "|Factorial|") (%sqrt "|Sqrt|")))
 ; What is a program, and shows as one.
-(defparameter *code* '(mncexpt msetq mcond %mcond mdo mdoin mprog mprogn lambda mquote mdefmacro mlabel text mlabox mbox))
+(defparameter *code* '(mncexpt msetq mcond %mcond mdo mdoin mprog mprogn lambda mquote mdefmacro mlabel mtext mlabox mbox))
 
 ; (x-1)(x+1) calls x-1 as a function.
 (defun calls-value (operator parts) (and (eq operator 'mqapply) (consp (car parts)) (assoc (caaar parts) *own-heads*)))
@@ -105,8 +105,17 @@
            (write-call (kernel-name (concatenate 'string "'" (if (eq operator '%derivative) "diff" (name-of operator)))) parts))
           (t (write-call (kernel-name-of operator) parts)))))
 
+; What maxima says in words, among which formulas stand.
+(defun text-of-parts (parts between)
+  (with-output-to-string (text)
+    (loop for (part . others) on parts
+          do (princ (cond ((stringp part) part) ((symbolp part) (name-of part)) (t (coerce (mstring part) 'string))) text)
+             (when others (princ between text)))))
+(defun is-said (value) (and (consp value) (eq (caar value) 'mtext)))
 (defun code-text (value)
-  (if (and (atom value) (not (symbolp value))) (princ-to-string value) (coerce (mstring value) 'string)))
+  (cond ((and (atom value) (not (symbolp value))) (princ-to-string value))
+        ((is-said value) (text-of-parts (cdr value) ""))
+        (t (coerce (mstring value) 'string))))
 
 ; The text of the tree; nil for code.
 (defun formula-text (value)
@@ -140,13 +149,14 @@
   (cond (($matrixp x) (if (cddadr x) (mfuncall '$determinant x) ($in_bars (cons '(mlist) (mapcar 'cadr (cdr x))))))
         (($listp x) (power (addn (mapcar (lambda (part) (power (if (among '$%i part) (mfuncall '$cabs part) part) 2)) (cdr x)) nil) '((rat simp) 1 2)))
         (t (mfuncall '$abs x))))
-; f'(3), and dy/dx. That of a letter without a value is the derivative of an unknown function.
+; f'(3), and dy/dx. That of a letter without a value, also of x[1], is the derivative of an unknown function.
 (defun $derivative_at (f x n)
   (let* ((letter (if (and (symbolp x) (not (mfuncall '$constantp x))) x '$x)) (derivative (mfuncall '$diff (mfuncall f letter) letter n)))
     (if (eq letter x) derivative (mfuncall '$at derivative (list '(mequal) letter x)))))
+(defun letter-of (x) (cond ((symbolp x) x) ((and (consp x) (member 'array (cdar x)) (symbolp (caar x))) (caar x))))
 (defun $derivative_of (y x n)
   (cond ((and (symbolp y) (is-called y)) ($derivative_at y x n))
-        ((and (symbolp y) (not (eq y x)) (null (mget y 'depends))) (list '(%derivative simp) y x n))
+        ((and (letter-of y) (not (alike1 y x)) (null (mget (letter-of y) 'depends))) (list '(%derivative simp) y x n))
         (t (mfuncall '$diff y x n))))
 (defun |$÷| (a b) (|$⋅| a (|$↑| b -1)))
 (defun $cross_product (a b) (|$×| a b))
@@ -184,10 +194,16 @@
     (setf (symbol-function name) (lambda (&rest given) (among-packages (apply load given))))))
 (let ((example (get '$example 'mfexpr*)))
   (setf (get '$example 'mfexpr*) (lambda (call) (among-packages (funcall example call)))))
-; The compiler loads settings from where it stands.
+; The compiler loads settings from where it stands. Others may compile the same package now, and would write into the same
+; files: each has its own, and what is there under the package's name is whole.
 #+gcl (let ((compile #'compiler::compile-file1))
   (defun compiler::compile-file1 (file &rest options)
-    (let ((file (merge-pathnames file))) (among-packages (apply compile file options)))))
+    (let* ((file (merge-pathnames file))
+           (wanted (getf options :output-file))
+           (own (and wanted (make-pathname :name (concatenate 'string (pathname-name wanted) "-" *key*) :defaults wanted))))
+      (among-packages
+        (cond ((null own) (apply compile file options))
+              ((apply compile file :output-file own options) (rename-file own wanted) wanted))))))
 
 ; Plots become files, one for each statement, which the kernel shows.
 (defvar *pictures* nil "How their names begin.")
@@ -309,8 +325,10 @@
             (when (and rest (or (member rest symbols) (boundp rest)))
               (answer-with "Remark" (format nil "~a is a name of its own. The product is ~a*~a." written (subseq written 0 2) (subseq written 2))))))))))
 
+; What ''r has brought into an input is no formula that somebody typed, and can be a series, which is made otherwise inside.
+(defun is-value (form) (and (consp form) (consp (car form)) (member 'simp (cdar form))))
 (defun remark-on-calls (form)
-  (when (consp form)
+  (when (and (consp form) (not (is-value form)))
     (when (and (consp (car form)) (calls-value (caar form) (cdr form)) (null (cdddr form)))
       (destructuring-bind (called given) (mapcar 'code-text (cdr form))
         (answer-with "Remark" (format nil "This calls ~a as a function. The product is (~a)*(~a)." called called given))))
@@ -326,7 +344,7 @@
                                  (t (list '(mtimes) product right)))))
     product))
 (defun as-meant (form)
-  (cond ((atom form) form)
+  (cond ((or (atom form) (is-value form)) form)
         ((not (consp (car form))) (cons (as-meant (car form)) (as-meant (cdr form))))
         ((and (member (caar form) '(|$Out| |$In|)) (member 'array (cdar form)) (integerp (cadr form)))
          (intern (format nil "$%~a~d" (if (eq (caar form) '|$In|) "I" "O") (cadr form)) :maxima))
@@ -346,7 +364,7 @@
     (let ((text (and shows (formula-text value))))
       (cond ((is-picture value) (answer-with "Picture" label *picture*) (mark-end-of-drawing))
             ((not shows) (answer-with "Nothing" label))
-            (text (answer-with "Result" label (lambda () (princ text *answers*))))
+            (text (answer-with "Result" label (lambda () (princ text *answers*)) $fpprintprec))
             (t (answer-with "Text" label (code-text value)))))))
 
 ; What went wrong while that was done: nil for nothing, stopped, or a text.
@@ -399,13 +417,9 @@
     (let ((answer (typed-line question)) (statement nil))
       (catch 'macsyma-quit (silently (setq statement (list (statement-in answer)))))
       (when (car statement) (return (car statement))))))
-(defun text-of-parts (parts between)
-  (with-output-to-string (text)
-    (loop for (part . others) on parts
-          do (princ (if (stringp part) part (coerce (mstring part) 'string)) text) (when others (princ between text)))))
 (defun retrieve (message flag &optional print)
   (declare (ignore flag print))
-  (user-answer (text-of-parts (if (and (consp message) (eq (caar message) 'mtext)) (cdr message) (list message)) "")))
+  (user-answer (text-of-parts (if (is-said message) (cdr message) (list message)) "")))
 (defun $readonly (&rest parts) (user-answer (text-of-parts parts " ")))
 ; Breaks and the debugger read statements from where nobody types. The first say nothing of the error that led there.
 (defun is-typed (stream) (member stream (list *standard-input* *terminal-io* *query-io* *debug-io*)))

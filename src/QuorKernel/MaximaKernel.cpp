@@ -477,11 +477,17 @@ void MaximaKernel::show(ExprObject const* answer)
     else if (isText)
         send("ReturnTextPacket", {MakeStringExpr(WriteMaxima(InMaximasNames(value.get()).get(), false))});
     else {
-        ExprRef boxes = MakeBoxes(value.get());
+        std::vector<ExprRef> styled = {MakeBoxes(value.get())};
+        const auto addOption = [&styled](char const* option, ExprRef const& chosen) {
+            styled.push_back(MakeRuleExpr(MakeSymbolExpr(option), chosen));
+        };
         // Results hide quotes, and what is hidden is not copied: a text would be a name in the next input.
         if (holdsText(value.get()))
-            boxes = MakeFunctionExpr("StyleBox", boxes,
-                                     MakeRuleExpr(MakeSymbolExpr("ShowStringCharacters"), Symbol::True));
+            addOption("ShowStringCharacters", Symbol::True);
+        if (answer->length() > 2 && answer->partInteger(3) > 0) // fpprintprec
+            addOption("PrintPrecision", answer->part(3));
+        const ExprRef boxes =
+            styled.size() > 1 ? MakeFunctionExpr("StyleBox", std::span<ExprRef const>(styled)) : styled[0];
         send("ReturnExpressionPacket", {MakeFunctionExpr(Symbol::BoxData, boxes, resultForm)});
     }
 }

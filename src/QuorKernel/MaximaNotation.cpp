@@ -231,7 +231,7 @@ ExprRef derivativeBox(std::vector<ExprRef> const& given, ExprFunction const& toB
         return isRepeated ? MakeFunctionExpr("SuperscriptBox", base, toBoxes(given[2].get())) : base;
     };
     const ExprRef above = raised(sign(u"ⅆ")), below = rowOf({sign(u"ⅆ"), raised(toBoxes(given[1].get()))});
-    if (given[0]->isSymbol())
+    if (given[0]->isSymbol() || headInMaxima(given[0].get()) == "@")
         return MakeFunctionExpr("FractionBox", rowOf({above, toBoxes(given[0].get())}), below);
     return rowOf({MakeFunctionExpr("FractionBox", above, below), factorBox(given[0].get(), toBoxes)});
 }
@@ -367,6 +367,11 @@ ExprRef InMaximasNames(ExprObject const* expression)
         return MaximaCall("derivative_of",
                           {InMaximasNames(head->part(1)), InMaximasNames(expression->part(1)),
                            ExprRef(head->head()->part(1))});
+    if (expression->isCallOf("D", 2) && headInMaxima(expression->part(1)) == "@" &&
+        expression->part(2)->isListOf(2)) // that of a letter with an index
+        return MaximaCall("derivative_of",
+                          {InMaximasNames(expression->part(1)), InMaximasNames(expression->part(2, 1)),
+                           ExprRef(expression->part(2, 2))});
     if (!head->isSymbol())
         return MakeFunctionExpr(InMaximasNames(head), std::span<ExprRef const>(allInMaxima(expression)));
     const std::string_view name = head->text();

@@ -40,15 +40,20 @@ BoxSlot shownIn(Cell& cell, std::u16string_view end)
     return row;
 }
 
+void takeOtherLanguage(Notebook& notebook)
+{
+    notebook.setOwnStyle(SetCellStyleString(
+        SetCellStyleBool(notebook.ownStyle(), StyleOption::TraditionalFunctionNotation, true),
+        StyleOption::CommonDefaultFormatTypesInput, "TextForm"));
+}
+
 std::string firstFault(unsigned seed, bool isOtherLanguage)
 {
     std::mt19937 random(seed);
     const auto below = [&](std::size_t count) { return random() % count; };
     const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell["", "Input"])");
     if (isOtherLanguage)
-        notebook->setOwnStyle(SetCellStyleString(
-            SetCellStyleBool(notebook->ownStyle(), StyleOption::TraditionalFunctionNotation, true),
-            StyleOption::CommonDefaultFormatTypesInput, "TextForm"));
+        takeOtherLanguage(*notebook);
     std::string played = "@1 ";
     test::runNotebookSteps(*notebook, played);
     const auto play = [&](std::string keys, int digit = 0) {
@@ -121,4 +126,17 @@ TEST(CodeValues, AreThoseOfTheStepsThatBuiltThem)
             EXPECT_EQ(firstFault(seed, isOtherLanguage), "") << "seed " << seed << isOtherLanguage;
 }
 
+}
+
+// Their kernel writes the sign between the factors, which code among characters would lack.
+TEST(CodeValues, ProductsInResultsStayFormulas)
+{
+    for (std::string const number : {"2.5`", "3.141592653589793`", "1.4142135623730951`*^-12"}) {
+        const LiveOwner<Notebook> notebook =
+            test::makeNotebook("Cell[BoxData[RowBox[{\"" + number +
+                               R"(", " ", SuperscriptBox["x", "2"]}]], "Output"], Cell["", "Input"])");
+        takeOtherLanguage(*notebook);
+        EXPECT_EQ(test::runNotebookSteps(*notebook, R"(@1 Home Shift-End !Copy @2 "2*" !Paste)"), "");
+        EXPECT_EQ(CellScope(*notebook->cells.at(1)).shown().inlineCells().size(), 1U) << number;
+    }
 }

@@ -150,7 +150,8 @@ TEST_F(MaximaSession, WhatIsLeftAsItIsCanBeTypedAgain)
          {"integrate(h(x), x) + 1", "2*integrate(h(x) + 1, x, 0, 3)", "y*sum(1/k^2 + k!, k, 1, n)",
           "limit(h(x)*x, x, 3)", "'diff(y, x)", "diff(h(x) + y, x)*y", "limit(h(x) + y, x, 3)", "(y!)!",
           "%gamma*(y + 1)", "'diff(y, x, 2) + y", "diff(h(x), x, 2)^2", "product(h(k), k, 1, n)/2",
-          "z[i][j]^2", "taylor(1/x, x, 0, 2)", "hypergeometric([1], [2], x)"}) {
+          "z[i][j]^2", "taylor(1/x, x, 0, 2)", "hypergeometric([1], [2], x)", "'diff(z[1], x) + z[2]",
+          "'diff(z[1], z[2], 2)"}) {
         const ExprRef boxes =
             boxesOf(MakeFunctionExpr("EnterTextPacket", MakeStringExpr("a: " + std::string(formula))));
         ASSERT_TRUE(boxes) << formula;
@@ -273,6 +274,9 @@ TEST_F(MaximaSession, KnowsWhatTakesALine)
         {"\"abc", "end of file"},
         {"infix(\"@@\")$ x @@ y/2", "ReturnInputFormPacket[\"x @@ y/2\""},
         {"h(x)(y)", "ReturnInputFormPacket[\"h(x)(y)\""}, // a formula would be a product
+        {"t: taylor(%e^x, x, 0, 2)$ f(x) := ''t$ f(2)", "BoxData[\"5\""},
+        {"fpprintprec: 9$ float(%pi)", "PrintPrecision, 9"},
+        {"fpprintprec: 0$ let(sin(x)^2, 1-cos(x)^2)", "ReturnInputFormPacket[\"sin(x)^2 --> 1-cos(x)^2\""},
     };
     for (auto const& [input, answer] : cases)
         expectAnswer(input, answer);
@@ -385,6 +389,22 @@ TEST_F(MaximaSession, CompilesAgainWhatWasLeftUnfinished)
     EXPECT_FALSE(files::exists(folder / "half.o"));
     EXPECT_TRUE(files::exists(folder / "whole.o"));
     files::remove_all(folder);
+}
+
+// As scripts do that evaluate several notebooks.
+TEST_F(MaximaSession, SeveralCompileOnePackageAtOnce)
+{
+    const test::TemporaryDirectory packages;
+    ::setenv("MAXIMA_OBJDIR", packages.path().c_str(), true);
+    const test::KernelProcess together[] = {test::KernelProcess("-maxima"), test::KernelProcess("-maxima")};
+    for (test::KernelProcess const& each : together)
+        each.receiveUntil("InputNamePacket");
+    for (test::KernelProcess const& each : together)
+        each.enter("load(minpack)$ 6*7");
+    for (test::KernelProcess const& each : together) {
+        const std::string answer = each.receiveUntil("InputNamePacket");
+        EXPECT_NE(answer.find("BoxData[\"42\""), answer.npos) << answer;
+    }
 }
 
 TEST_F(MaximaSession, ItsPlotsComeAsPictures)

@@ -50,21 +50,19 @@ bool isListInBraces(Box const& row)
 void rewrite(BoxSlot& slot, CellStyle* style)
 {
     const bool isOtherLanguage = IsOtherLanguage(style);
-    const auto replace = [style](BoxSlot& old, std::u16string_view written) {
-        Box* const parent = old->parent;
-        old = CreateBoxFromText(written, style);
-        old->parent = parent;
-    };
-    if (isMarkedNumber(*slot))
-        return replace(slot, inCode(slot->characters(), isOtherLanguage));
+    if (isMarkedNumber(*slot)) {
+        slot = CreateBoxFromText(inCode(slot->characters(), isOtherLanguage), style);
+        return;
+    }
     const bool isList = isOtherLanguage && isListInBraces(*slot);
     for (BoxSlot& child : slot->children())
         if (child && isList && isBrace(*child, u"{"))
-            replace(child, u"[");
+            child = CreateBoxFromText(u"[", style);
         else if (child && isList && isBrace(*child, u"}"))
-            replace(child, u"]");
+            child = CreateBoxFromText(u"]", style);
         else if (child)
             rewrite(child, style);
+    slot->recomputeMarks(); // numbers have more characters than they showed
 }
 
 }
