@@ -1,8 +1,13 @@
 ; Fits: the letters of a formula get the values by which it comes nearest to points.
 (in-package :maxima)
 
-; The least squares, exactly: x stands at 1, 2, 3 and so on where only values are given. In a formula such as a x + b
-; the letters get the values that fit. It may be written with a name, y = a x + b.
+; x stands at 1, 2, 3 and so on where only values are given. Lists of two columns are no points, nor are longer rows.
+(defun places-and-heights (points)
+  (loop for p in (data points) for i from 1
+        collect (cond ((not (is-list p)) (list i p)) ((= (length (cdr p)) 2) (cdr p)) (t (refuse "points")))))
+
+; The least squares, exactly. In a formula such as a x + b the letters get the values that fit. It may be written with a
+; name, y = a x + b.
 (define |Fit| (points functions x)
   (if (is-list functions) (linear-fit points functions x) (fitted-formula points (height-in functions) x)))
 (defun height-in (formula) (if (is-call formula 'mequal) (caddr formula) formula))
@@ -15,7 +20,7 @@
         (dolist (found (cdr (apply-head '|FindFit| (list points formula (make-list-of names) x))) formula)
           (setq formula (maxima-substitute (caddr found) (cadr found) formula))))))
 (defun linear-fit (points functions x)
-  (let* ((all (loop for p in (data points) for i from 1 collect (if (is-list p) (cdr p) (list i p)))) (basis (data functions))
+  (let* ((all (places-and-heights points)) (basis (data functions))
          (rows (mapcar (lambda (p) (mapcar (lambda (f) (maxima-substitute (car p) (letter x) f)) basis)) all)) (right (mapcar 'cadr all)))
     (flet ((sum-of-products (a b) (sum-of-all (mapcar 'times a b))))
       (let* ((columns (columns-of rows))
@@ -29,7 +34,7 @@
 (define |FindFit| (points formula parameters x)
   (setq *has-decimals* t)
   (let* ((formula (height-in formula))
-         (all (loop for p in (data points) for i from 1 collect (mapcar 'real-at (if (is-list p) (cdr p) (list i p)))))
+         (all (mapcar (lambda (p) (mapcar 'real-at p)) (places-and-heights points)))
          (starts (mapcar (lambda (p) (if (is-list p) (list (letter (cadr p)) (real-at (caddr p))) (list (letter p)))) (data parameters)))
          (slopes (mapcar (lambda (start) (cons (car start) (derivative formula (car start) 1))) starts))
          (factors (factors-among slopes)) (others (set-difference (mapcar 'car starts) factors))

@@ -13,6 +13,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/PlottedData.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
 
@@ -246,6 +247,8 @@ constexpr MessageText messages[] = {
     {"nolist", "Letters and numbers are no lists. What solves A x = b is LinearSolve[A, b]."},
     {"nosolution", "There is no solution."},
     {"nosolution-real", "There is no real solution."},
+    {"points", "A fit goes by points of two numbers. Of two lists x and y, Transpose[{x, y}] makes them, and "
+               "d[[All, {1, 2}]] has those of a table d."},
     {"range", "This needs a range: {x, 0, 1}."},
     {"rules", "What is replaced is written x -> 3."},
     {"shapes", "The sizes of these matrices or lists don't fit."},
@@ -485,6 +488,8 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
         const std::span measured(arguments.begin(), std::size_t(function->dataCount));
         for (ExprRef& list : measured)
             list = WithListWorkedOut(EvaluateInFrontEnd(list.get(), data).get());
+        if (function->unknowns != Unknowns::None) // a fit has some, and goes by the first columns
+            measured.front() = FirstColumnsIn(measured.front().get());
         KeepMeasuredValues(measured);
     }
     OpenSymbols open(Kernel::running().values.open);

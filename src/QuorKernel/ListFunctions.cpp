@@ -164,10 +164,11 @@ ExprRef total(ExprObject const* call, EvaluationData&)
 
 ExprRef mean(ExprObject const* call, EvaluationData&)
 {
-    const ExprRef list = call->length() == 1 ? WithListWorkedOut(call->part(1)) : nullptr;
+    ExprRef list = call->length() == 1 ? WithListWorkedOut(call->part(1)) : nullptr;
     if (!list || !list->isList())
         return nullptr;
-    std::vector<ExprRef> values = MeasuredValues(list.get());
+    KeepMeasuredValues(std::span(&list, 1));
+    std::vector<ExprRef> values = ArgumentsOf(list.get());
     if (values.empty())
         return nullptr;
     const ExprRef share =

@@ -79,6 +79,11 @@ std::vector<ExprRef> SeriesIn(ExprObject const* data)
     return hasNamedColumns(data) ? seriesOfColumns(data) : std::vector{ExprRef(data)};
 }
 
+ExprRef FirstColumnsIn(ExprObject const* data)
+{
+    return hasNamedColumns(data) ? seriesOfColumns(data).front() : ExprRef(data);
+}
+
 std::vector<ExprRef> NamesAbove(ExprObject const* data)
 {
     if (HeadingCount(data) == 0)
