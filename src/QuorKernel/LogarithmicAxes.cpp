@@ -27,11 +27,43 @@ ExprRef labelOf(int digit, int power)
                                                              MakeStringExprFromUnicode(u"\u00D7"), ten));
 }
 
+// 2.5, 250 and 2×10⁻¹⁹.
+ExprRef labelOf(double value)
+{
+    constexpr double least = 1e-5, most = 1e6; // shown without an exponent
+    if (value >= least && value < most)
+        return value == std::floor(value) ? MakeIntegerExpr(int(value)) : MakeRealExpr(value);
+    const double power = std::floor(std::log10(value) + 1e-9), digit = value / std::pow(10, power);
+    return std::abs(digit - std::round(digit)) < 1e-9 ? labelOf(int(std::lround(digit)), int(power))
+                                                      : MakeRealExpr(value);
+}
+
+// A short axis has them equally far apart in value, since none of 1, 2, 5 and 10 may lie on it.
+std::vector<ExprRef> ticksOfShort(Extent const& shown)
+{
+    constexpr double mostSteps = 5, longTick = 0.01;
+    const double low = std::pow(10, shown.low), high = std::pow(10, shown.high);
+    const double first = low / (high / low), last = high * (high / low);
+    const double step = RoundStep((high - low) / mostSteps);
+    std::vector<ExprRef> ticks;
+    for (double count = std::ceil(first / step); count * step <= last; ++count) {
+        const double value = step < 1 ? count / std::round(1 / step) : count * step; // 2.8 without a rest
+        if (value > 0)
+            ticks.push_back(
+                MakeListExpr(MakeRealExpr(std::log10(value)), labelOf(value), MakeListExpr({longTick, 0.})));
+    }
+    return ticks;
+}
+
 // Between these places, and as far again on both sides: the range can be moved.
 std::vector<ExprRef> ticksIn(Extent const& shown)
 {
     constexpr double mostDecades = 8, fewDecades = 2, longTick = 0.01, shortTick = 0.005;
-    constexpr int farthest = 300; // numbers end there
+    constexpr double least = 1e-9, shortAxis = 0.7; // decades
+    constexpr int farthest = 300;                   // numbers end there
+    if (shown.length() > least && shown.length() < shortAxis && shown.low > -farthest &&
+        shown.high < farthest)
+        return ticksOfShort(shown);
     const double length = std::clamp(shown.length(), 1., double(farthest));
     const int step = int(std::ceil(length / mostDecades));
     const int first = std::max(int(std::floor(shown.low - length)), -farthest);

@@ -3,6 +3,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
+#include "QuorKernel/Algebra.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/LogarithmicAxes.h"
@@ -132,6 +133,18 @@ std::vector<PlottedCurve> curvesOf(ExprRef& function, PlottedRange const& range,
     return PlottedCurve::of(function.get(), range, scale, samples);
 }
 
+// A table of functions has a curve for each of them.
+std::vector<ExprRef> namesOf(ExprRef const& function, PlottedRange const& range, std::size_t curveCount)
+{
+    if (curveCount == 1)
+        return {function};
+    OpenSymbols open(Kernel::running().values.open);
+    open.add(range.variable.get());
+    std::vector<ExprRef> names = ArgumentsOf(Evaluate(function.get()).get());
+    names.resize(curveCount);
+    return names;
+}
+
 std::vector<double> heightsOf(std::vector<PlottedCurve> const& curves)
 {
     std::vector<double> heights;
@@ -179,8 +192,12 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
     if (refusesEquation(plot, functions))
         return nullptr;
     std::vector<PlottedCurve> curves;
-    for (ExprRef& function : functions)
-        std::ranges::move(curvesOf(function, range, scales.y, samples), std::back_inserter(curves));
+    std::vector<ExprRef> names;
+    for (ExprRef& function : functions) {
+        std::vector<PlottedCurve> own = curvesOf(function, range, scales.y, samples);
+        std::ranges::move(namesOf(function, range, own.size()), std::back_inserter(names));
+        std::ranges::move(own, std::back_inserter(curves));
+    }
     const std::vector<double> heights = heightsOf(curves);
     const auto missing = std::ranges::find_if(
         curves, [](PlottedCurve const& curve) { return curve.firstValue() && curve.heights().empty(); });
@@ -195,7 +212,7 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
         std::ranges::move(curves[i].lines(), std::back_inserter(drawn));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
-    options.addLegend(std::vector(curves.size(), LegendMark::Line), functions);
+    options.addLegend(std::vector(curves.size(), LegendMark::Line), names);
     const Extent reached = ExtentOf(heightsOf(curves));
     if (hidesRest(curves, usual, all))
         options.showHeights(withNearEnds(usual, reached));
@@ -376,16 +393,6 @@ ExprRef drawBars(ExprObject const* call)
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 
-// 1, 2 or 5 times a power of ten.
-double roundWidth(double width)
-{
-    const double power = std::pow(10, std::floor(std::log10(width)));
-    for (const double factor : {1., 2., 5.})
-        if (width <= factor * power * (1 + 1e-9))
-            return factor * power;
-    return 10 * power;
-}
-
 // Where classes begin and how wide they are: {1} has the width, {0, 10, 1} the range too, and a number says
 // how many there are. Without any there are about as many as the root of the number of values.
 struct Classes
@@ -410,7 +417,7 @@ Classes classesFor(std::vector<double> const& values, ExprObject const* wanted)
         return {extent.low, extent.length() / count, std::size_t(count)};
     }
     if (!(width > 0))
-        width = extent.length() > 0 ? roundWidth(extent.length() / std::sqrt(double(values.size()))) : 1;
+        width = extent.length() > 0 ? RoundStep(extent.length() / std::sqrt(double(values.size()))) : 1;
     const double from = given && given->isVector(3) ? extent.low : width * std::floor(extent.low / width);
     const double count =
         std::floor((extent.high - from) / width * (1 + 1e-12)) + !(given && given->isVector(3));
@@ -499,10 +506,7 @@ ExprRef plotData(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1)
         return nullptr;
-    ExprRef data = Evaluate(call->part(1));
-    if (!data->isList())
-        data = workedOut(call->part(1), {});
-    ExprRef evaluated = ExprReplacePart(call, 1, std::move(data));
+    ExprRef evaluated = ExprReplacePart(call, 1, WithFormulasWorkedOut(Evaluate(call->part(1))));
     const ExprRef drawn = evaluated->part(1)->isList() ? draw(evaluated.get()) : nullptr;
     return drawn ? drawn : evaluated;
 }

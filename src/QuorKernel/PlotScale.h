@@ -10,3 +10,5 @@ enum class Scale
 // No number for what has no place there.
 double PlaceOf(double value, Scale scale);
 double ValueAt(double place, Scale scale);
+// 1, 2 or 5 times a power of ten, and no less than this.
+double RoundStep(double step);
