@@ -18,6 +18,7 @@
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkReaders.h"
 #include "Foundation/Streams/TextStream.h"
+#include "Foundation/System/WorkTime.h"
 #include "Foundation/Temporarily.h"
 #include "Graphics/BoxImageCache.h"
 #include "Graphics/Editing/ElementSelecting.h"
@@ -38,7 +39,6 @@
 
 #include <algorithm>
 #include <array>
-#include <chrono>
 #include <optional>
 #include <string>
 
@@ -469,7 +469,7 @@ bool GraphicRoot::drawPicture(int x, int y, int position, DrawingWalk& data)
 
 void GraphicRoot::drawGraphic(int x, int y, int position, DrawingWalk& data)
 {
-    const auto start = std::chrono::steady_clock::now();
+    const std::chrono::nanoseconds start = WorkTime();
     Graphics& graphics = data.graphics;
     std::optional<DrawingLimit> limit;
     if (graphics.hasPixels())
@@ -502,7 +502,7 @@ void GraphicRoot::drawGraphic(int x, int y, int position, DrawingWalk& data)
     data.frames->popFrameTransform();
     data.frames->popFrame();
     graphics.grestore();
-    secondsToDraw = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    secondsToDraw = std::chrono::duration<double>(WorkTime() - start).count();
 }
 
 // One on a dark page would look wrong elsewhere.

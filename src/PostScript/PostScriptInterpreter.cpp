@@ -1,21 +1,14 @@
 #include "PostScript/PostScriptInterpreter.h"
 
-#include <algorithm>
-#include <ctime>
+#include "Foundation/System/WorkTime.h"
 
-// Time of the processor, which a busy machine does not lengthen.
-static std::chrono::nanoseconds workOfThread()
-{
-    timespec work{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &work);
-    return std::chrono::seconds(work.tv_sec) + std::chrono::nanoseconds(work.tv_nsec);
-}
+#include <algorithm>
 
 PostScriptInterpreter::PostScriptInterpreter(std::string_view program, Graphics* canvas,
                                              FloatPoint const& page, Settings const& settings)
     : memory(settings.memory), names(memory), stack(memory), reader(program),
       graphics(memory, canvas, settings, names.intern("Courier")), plot(page), settings(settings),
-      workedBefore(workOfThread())
+      workedBefore(WorkTime())
 {}
 
 bool PostScriptInterpreter::run(double seconds, bool isWhole)
@@ -25,8 +18,7 @@ bool PostScriptInterpreter::run(double seconds, bool isWhole)
     const std::chrono::duration<double> longestCall(settings.longestCall);
     // Asking for the work done is slow.
     const auto isTooLong = [&] {
-        return !calls.empty() && ranFor - callBegan > longestCall &&
-               workOfThread() - workedBefore > longestCall;
+        return !calls.empty() && ranFor - callBegan > longestCall && WorkTime() - workedBefore > longestCall;
     };
 
     const Clock::time_point start = Clock::now();
