@@ -668,27 +668,6 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call)
     return std::nullopt;
 }
 
-// The names of d/dx, d²/dx² and dy/dx, as they are typed.
-static std::optional<Remark> remarkOnDifferentials(ExprObject const* product)
-{
-    const auto baseOf = [](ExprObject const* factor) {
-        return factor->isCallOf(Symbol::Power, 2) ? factor->part(1) : factor;
-    };
-    const auto isName = [](ExprObject const* name) {
-        const std::string_view text = name->isSymbol() ? name->text() : "";
-        return text.starts_with('d') && text.size() <= 2 && !Kernel::running().values.get(name).expression;
-    };
-    const std::vector<ExprRef> factors =
-        product->isCallOf(Symbol::Times, 2) ? ArgumentsOf(product) : std::vector<ExprRef>();
-    if (factors.empty() || !isName(baseOf(factors[0].get())) || !factors[1]->isCallOf(Symbol::Power, 2))
-        return std::nullopt;
-    ExprObject const* const divisor = baseOf(factors[1]->part(1));
-    if (!isName(divisor) || std::strlen(divisor->text()) != 2)
-        return std::nullopt;
-    return Remark{"name",
-                  Told("Here {1} is a name. The derivative of x^2 is diff(x^2, x).", {divisor->text()})};
-}
-
 // The factor f of f(2) may be a function of yesterday, and the factor g one that was written g = x^2.
 static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<ExprRef const> letters)
 {
@@ -723,8 +702,6 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return Remark{"matrix", Told("A number is added to each entry of a matrix. The unit matrix with two "
                                      "rows is IdentityMatrix[2].")};
     if (std::optional<Remark> remark = remarkOnSign(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnDifferentials(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input))
         return remark;
