@@ -123,7 +123,7 @@
   (let ((g (plain ($ratsimp (times f x)))))
     (cond ((and (is-call g '%sin '%cos) (is-multiple (cadr g) x))
            (call-of (if (is-call g '%sin) '%expintegral_si '%expintegral_ci) (cadr g)))
-          ((and (is-call g 'mexpt) (eq (cadr g) '$%e) (is-multiple (caddr g) x)) (call-of '%expintegral_ei (caddr g)))
+          ((and (is-power-of-e g) (is-multiple (caddr g) x)) (call-of '%expintegral_ei (caddr g)))
           ((alike1 f (raised (call-of '%log x) -1)) (call-of '%expintegral_li x)))))
 (defun is-multiple (e x) (freeof x (plain ($ratsimp (divided e x)))))
 
@@ -208,7 +208,7 @@
         (times factor (call-of '%gamma (plus 1 power)) (call-of '%zeta (plus 1 power)) (raised rate (difference -1 power)))))))
 (defun exponential-rate (e x)
   (cond ((atom e) nil)
-        ((and (is-call e 'mexpt) (eq (cadr e) '$%e) (involves e x) (is-multiple (caddr e) x)) (plain ($ratsimp (divided (caddr e) x))))
+        ((and (is-power-of-e e) (involves e x) (is-multiple (caddr e) x)) (plain ($ratsimp (divided (caddr e) x))))
         (t (some (lambda (part) (exponential-rate part x)) (cdr e)))))
 
 ; The places where something is divided by zero, or a logarithm or tangent has no value.

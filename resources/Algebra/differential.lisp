@@ -131,7 +131,6 @@
       (let ((rate (if (is-power-of-e e) ($ratcoef (caddr e) '$%k1) 0)))
         (if (eql rate 0) (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-constant-as-factor part unit)) (cdr e))) nil)
             (times (raised '$%k2 (plain ($ratsimp (divided rate unit)))) (raised '$%e ($expand (difference (caddr e) (times rate '$%k1)))))))))
-(defun is-power-of-e (e) (and (is-call e 'mexpt) (eq (cadr e) '$%e)))
 
 ; Linear with constant coefficients, of any order: the zeros of a polynomial, and the variation of constants.
 (defun linear-solution (rule name x order)

@@ -111,6 +111,7 @@
   (times a (raised b -1)))
 (defun is-call (expression &rest operators) (and (consp expression) (member (caar expression) operators)))
 (defun is-list (expression) (is-call expression 'mlist))
+(defun is-power-of-e (e) (and (is-call e 'mexpt) (eq (cadr e) '$%e)))
 (defun make-list-of (items) (cons '(mlist simp) items))
 (defun involves (expression variable) (not (freeof variable expression)))
 

@@ -373,8 +373,8 @@
     (loop for (a fa b) in (changes-between slope x places) collect (sharpened (change-between slope x a fa b) slope x))))
 ; As sqrt(x) has one at 0.
 (defun ends-of (f x places)
-  (loop for (a b) on places while b for has-a = (value-where f x a) for has-b = (value-where f x b)
-        unless (eq (null has-a) (null has-b))
+  (loop for a = nil then b for has-a = nil then has-b for b in places for has-b = (value-where f x b)
+        when (and a (not (eq (null has-a) (null has-b))))
           collect (let ((inside (if has-a a b)) (outside (if has-a b a)))
                     (dotimes (i 60 (tidy inside))
                       (let ((middle (/ (+ inside outside) 2))) (if (value-where f x middle) (setq inside middle) (setq outside middle)))))))

@@ -216,11 +216,11 @@ ExprRef callOfOperator(ExprObject const* read)
 constexpr std::string_view productSigns[] = {"Multiplication", "DotOperator"};
 
 // Neither factors nor what stands behind /. give a name a value: P(X = 2), x^2 /. {x = 3}.
-ExprRef withEquations(ExprRef const& part)
+ExprRef assigningNothing(ExprRef const& part)
 {
     if (part->isList() && !part->isPackedArray())
         return ExprMapParts(part.get(),
-                            [](ExprObject const* entry) { return withEquations(ExprRef(entry)); });
+                            [](ExprObject const* entry) { return assigningNothing(ExprRef(entry)); });
     return part->isCallOf(Symbol::Set, 2) ? MakeFunctionExpr(Symbol::Equal, part->part(1), part->part(2))
                                           : part;
 }
@@ -228,7 +228,7 @@ ExprRef withEquations(ExprRef const& part)
 // With numbers there is only one product.
 ExprRef productOf(std::vector<ExprRef> factors)
 {
-    std::ranges::transform(factors, factors.begin(), withEquations);
+    std::ranges::transform(factors, factors.begin(), assigningNothing);
     for (std::string_view const sign : productSigns)
         for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
             if (!factors[i]->isSymbol() || factors[i]->text() != sign)
@@ -279,7 +279,7 @@ public:
             call = MakeFunctionExpr("ReplaceAll", call->part(1, 1),
                                     MakeFunctionExpr(Symbol::Equal, call->part(1, 2), call->part(2)));
         else if (call->isCallOf("ReplaceAll", 2))
-            call = MakeFunctionExpr("ReplaceAll", call->part(1), withEquations(ExprRef(call->part(2))));
+            call = MakeFunctionExpr("ReplaceAll", call->part(1), assigningNothing(ExprRef(call->part(2))));
         return WithRanges(std::move(call));
     }
 
