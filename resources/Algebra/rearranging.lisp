@@ -68,7 +68,15 @@
         ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))
+        ((is-endless base exponent) (list '(mexpt simp) base exponent))
         (t (numbers-together (simplified 'mexpt (list base exponent))))))
+; One with millions of digits stays a power, whose decimals are found without them.
+(defun is-endless (base exponent)
+  (and (is-rational base) (integerp exponent)
+       (let ((number (fraction-from base)))
+         (> (* (abs exponent) (+ (integer-length (1- (abs (numerator number)))) (integer-length (1- (denominator number))))) 10000000))))
+(defun has-endless-power (e)
+  (and (consp e) (or (and (is-call e 'mexpt) (is-endless (cadr e) (caddr e))) (some 'has-endless-power (cdr e)))))
 
 ; Complex numbers are written as a sum, as in 2 + 3 I.
 (defun numbers-together (value)
@@ -83,7 +91,7 @@
          (let ((parts (mapcar 'tidy-numbers (cdr e))))
            (if (every 'eq parts (cdr e)) e
                (if (is-call e 'mplus 'mtimes 'mexpt) (simplifya (cons (list (caar e)) parts) nil) (cons (car e) parts)))))
-        ((and (is-call e 'mplus 'mtimes 'mexpt) (number-at e))
+        ((and (is-call e 'mplus 'mtimes 'mexpt) (number-at e) (not (has-endless-power e)))
          (let ((best e))
            (dolist (other (list (let (($algebraic t)) (plain (attempted '$ratsimp e))) (plain (attempted '$expand e))) best)
              (when (and other (< (size-of-number other) (size-of-number best)) (are-same e other)) (setq best other)))))

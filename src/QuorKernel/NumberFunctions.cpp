@@ -10,7 +10,9 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <limits>
 #include <optional>
+#include <random>
 #include <span>
 #include <string>
 
@@ -158,7 +160,8 @@ ExprRef raise(ExprObject const* call, EvaluationData&)
         return calculateOthers(call);
     const double base = call->partReal(1), exponent = call->partReal(2), value = std::pow(base, exponent);
     const bool isDefined = std::isfinite(value) && (base != 0 || exponent > 0);
-    const bool isWhole = areKnownIntegers(call) && value == std::trunc(value);
+    const bool isTooSmall = value == 0 && base != 0;
+    const bool isWhole = areKnownIntegers(call) && value == std::trunc(value) && !isTooSmall;
     return isDefined ? exactOr(makeNumber(value, isWhole), call) : nullptr;
 }
 
@@ -352,24 +355,35 @@ ExprRef entryByEntry(ExprObject const* call, EvaluationData& data)
     return function(call, data);
 }
 
-// Whether nearly equal numbers are taken from each other there, which leaves few digits of doubles.
+// What comes out where the last bits of all doubles differ, as rounding changes them.
+ExprRef withOtherBits(ExprObject const* formula, std::minstd_rand& random)
+{
+    ExprRef value(formula);
+    if (formula->kind() == ExprKind::Function)
+        value = WithDecimals(
+            ExprMapParts(formula, [&](ExprObject const* part) { return withOtherBits(part, random); }).get());
+    else if (formula->isSymbol())
+        value = EvaluateConstants(formula);
+    if (!value->isNumber() || isKnownInteger(value.get()))
+        return value;
+    const double error =
+        std::uniform_real_distribution(-1., 1.)(random) * std::numeric_limits<double>::epsilon();
+    return MakeRealExpr(value->realValue() * (1 + error));
+}
+
+// Whether doubles leave few right digits, as of log(1 + 10^-20), or where nearly equal numbers are taken from
+// each other.
 bool losesDigits(ExprObject const* formula)
 {
-    constexpr double smallestRest = 1e-6;
+    constexpr double mostDifference = 1e-10;
+    if (formula->isList())
+        return std::ranges::any_of(ArgumentsOf(formula), losesDigits, &ExprRef::get);
     if (formula->kind() != ExprKind::Function)
         return false;
-    const std::vector<ExprRef> parts = ArgumentsOf(formula);
-    if (formula->isCallOf(Symbol::Plus)) {
-        double sum = 0, largest = 0;
-        for (ExprRef const& part : parts) {
-            const double number = WithDecimals(part.get())->realValue();
-            sum += number;
-            largest = std::max(largest, std::abs(number));
-        }
-        if (std::abs(sum) < smallestRest * largest)
-            return true;
-    }
-    return std::ranges::any_of(parts, losesDigits, &ExprRef::get);
+    std::minstd_rand random;
+    const double value = withOtherBits(formula, random)->realValue();
+    const double other = withOtherBits(formula, random)->realValue();
+    return !(std::abs(value - other) < mostDifference * std::abs(value));
 }
 
 // N[x], or N[x, digits]. The algebra calculates with as many digits as it takes for those to be right.

@@ -64,8 +64,8 @@ private:
     {
         questions.push_back(std::move(static_cast<InputDialog&>(other).questions.front()));
     }
-    // With its notebook. The kernel would wait for ever, or go on with an answer that nobody has given. Once it has
-    // stopped, it would take the answer for another input.
+    // With its notebook. The kernel would wait for ever, or go on with an answer that nobody has given. Once
+    // it has stopped, it would take the answer for another input.
     bool disposeOnClose() override
     {
         const KernelRef kernel = questions.empty() ? KernelRef() : questions.front().origin.kernel;
