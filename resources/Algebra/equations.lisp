@@ -431,9 +431,11 @@
            (let* ((solved (attempted '$solve (make-list-of equations) (make-list-of unknowns)))
                   (found (and (is-list solved) (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved)))))
                   (good (verified equations unknowns found)))
-             (cond (good (mapcar (lambda (values) (mapcar 'simplest values)) good))
+             (cond ((holds-double good) (note "decimals") (setq *has-decimals* t) (mapcar (lambda (values) (in-all-digits equations unknowns values)) good))
+                   (good (mapcar (lambda (values) (mapcar 'simplest values)) good))
                    ((null solved) (refuse "unsolved"))
-                   ((null (cdr solved)) (refuse "nosolution"))
+                   ((and (null (cdr solved)) (or (subsetp (variables-in (make-list-of equations)) unknowns) (are-linear differences unknowns)))
+                    (refuse "nosolution"))
                    (t (or (decimal-system equations unknowns) (refuse "unsolved"))))))
           (t (need "to_poly_solve")
              (let* ((solved (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns)))
@@ -441,6 +443,14 @@
                     (good (verified equations unknowns (remove nil found))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
                (or (with-periods-numbered good) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
+
+(defun are-linear (functions unknowns)
+  (every (lambda (f) (every (lambda (u) (let ((slope ($diff f u))) (notany (lambda (other) (involves slope other)) unknowns))) unknowns)) functions))
+
+; Maxima has half of the digits of real solutions.
+(defun in-all-digits (equations unknowns values)
+  (let ((start (mapcar 'real-at values)))
+    (or (and (notany 'null start) (= (length equations) (length unknowns)) (newton (mapcar 'difference-of equations) unknowns start)) values)))
 
 (defun with-periods-numbered (solutions)
   (mapcar (lambda (solution)

@@ -173,14 +173,24 @@
 (defun is-near (a b &optional (tolerance 1d-7)) (<= (abs (- a b)) (* tolerance (max 1d0 (abs a) (abs b)))))
 
 ; Whether two expressions have the same values: yes, no, or nil where there are none. At points where both have one.
+; Where they seem to differ, doubles may have lost their digits.
 (defun compare-values (a b &key only-positive (tolerance 1d-7))
-  (let ((same 0) (other 0))
-    (at-points (variables-in b (variables-in a)) 8
+  (let ((same 0) (other 0) (variables (variables-in b (variables-in a))))
+    (at-points variables 8
                (lambda ()
                  (let ((x (number-at a)) (y (number-at b)))
-                   (when (and x y) (if (is-near x y tolerance) (incf same) (incf other)))))
+                   (when (and x y)
+                     (if (or (is-near x y tolerance) (and (= other 0) (is-same-in-many-digits a b variables))) (incf same) (incf other)))))
                only-positive)
     (cond ((> other 0) (values 'no same)) ((> same 0) 'yes))))
+(defun is-same-in-many-digits (a b variables)
+  (let* (($fpprec 50) (digits (fpprec1 nil 50))
+         (rest (attempt (let ((e (difference a b)))
+                          (dolist (v variables) (setq e (maxima-substitute ($bfloat (fraction-of (get v 'point))) v e)))
+                          ($cabs ($rectform ($bfloat e)))))))
+    (declare (ignore digits))
+    (fpprec1 nil 16)
+    (or (eql rest 0) (and (is-call rest 'bigfloat) (< (caddr rest) -60)))))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
 
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
