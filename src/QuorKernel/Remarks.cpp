@@ -35,29 +35,9 @@ constexpr std::string_view formulas[] = {
     "Greater", "GreaterEqual", "Less",   "LessEqual", "Log",       "Log10",  "Max",   "Min",   "Mod",
     "N",       "Not",          "Or",     "Part",      "Piecewise", "Plus",   "Power", "Round", "SameQ",
     "Sin",     "Sqrt",         "Tan",    "Times",     "Unequal",   "UnsameQ"};
-// What people write with a small letter and round brackets.
-constexpr std::string_view calledFunctions[] = {
-    "Abs",   "ArcCos", "ArcSin", "ArcTan", "Cos",   "Det",  "Exp",      "Integrate", "Inverse",  "Log",
-    "Log10", "Mean",   "Plot",   "Sin",    "Solve", "Sqrt", "Simplify", "Tan",       "Transpose"};
-
 constexpr std::string_view plots[] = {"LogLinearPlot", "LogLogPlot", "LogPlot", "Plot", "Plot3D"};
 
 constexpr std::string_view logicalWords[] = {"and", "or", "not"};
-
-// What is written otherwise elsewhere.
-struct Spelling
-{
-    std::string_view typed, name;
-};
-constexpr Spelling functions[] = {
-    {"acos", "ArcCos"}, {"arccos", "ArcCos"}, {"arcsin", "ArcSin"}, {"arctan", "ArcTan"}, {"asin", "ArcSin"},
-    {"atan", "ArcTan"}, {"average", "Mean"},  {"lg", "Log10"},      {"ln", "Log"},        {"sum", "Total"}};
-
-Spelling const* meantBy(std::string_view typed, std::span<Spelling const> spellings)
-{
-    const auto found = std::ranges::find(spellings, typed, &Spelling::typed);
-    return found == spellings.end() ? nullptr : &*found;
-}
 
 // What the calculator does by other names.
 constexpr struct
@@ -110,28 +90,9 @@ std::string textOf(ExprObject const* expression)
     return text.size() <= longest || !expression->head()->isSymbol() ? text : expression->head()->text();
 }
 
-bool isEquation(ExprObject const* value)
-{
-    return value->hasHead("Equal");
-}
-
 bool isWord(ExprObject const* value)
 {
     return value->isSymbol() && std::strlen(value->text()) > 1 && FindUnsetSymbol(value);
-}
-
-std::string withCapital(std::string_view name)
-{
-    if (Spelling const* const meant = meantBy(name, functions))
-        return std::string(meant->name);
-    std::string capital(name);
-    capital[0] = char(std::toupper(static_cast<unsigned char>(capital[0])));
-    return capital;
-}
-
-bool isCalledFunction(std::string_view name)
-{
-    return std::ranges::find(calledFunctions, name) != std::end(calledFunctions);
 }
 
 Remark remarkOnSpelling(std::string const& name)
@@ -202,17 +163,6 @@ std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
     return std::nullopt;
 }
 
-// Nobody multiplies equations: solve(x == 2) is a call, too.
-std::optional<Remark> remarkOnFactor(ExprObject const* factor, bool isBesideEquation)
-{
-    if (factor->isCallOf(Symbol::Power, 2)) // sin²(30)
-        return remarkOnFactor(factor->part(1), false);
-    if (!factor->isSymbol())
-        return std::nullopt;
-    const std::string name = withCapital(factor->text());
-    return isBesideEquation || isCalledFunction(name) ? std::optional(remarkOnSpelling(name)) : std::nullopt;
-}
-
 // sin[x] calls a function that nobody has defined.
 std::optional<Remark> remarkOnOtherSpelling(ExprObject const* head)
 {
@@ -245,15 +195,6 @@ std::optional<Remark> remarkOnProduct(ExprObject const* product)
     const auto isLogicalWord = [](ExprRef const& factor) { return isOneOf(logicalWords, factor.get()); };
     if (std::ranges::any_of(factors, isLogicalWord))
         return remarkOnConditions();
-    const bool hasEquation = std::ranges::any_of(factors, isEquation, &ExprRef::get);
-    // What is taken for a function has its argument behind it. In 0.1*mean/2 there is none.
-    const auto isNumberBelow = [](ExprRef const& factor) {
-        return factor->isCallOf(Symbol::Power, 2) && factor->part(1)->isNumber();
-    };
-    for (std::size_t i = 0; i + 1 < factors.size(); ++i)
-        if (std::optional<Remark> remark =
-                isNumberBelow(factors[i + 1]) ? std::nullopt : remarkOnFactor(factors[i].get(), hasEquation))
-            return remark;
     if (std::ranges::count_if(factors, isWord, &ExprRef::get) < fewestOfText)
         return std::nullopt;
     return Remark{"words", Told("These words were taken for a product. For words choose the style Text.")};
@@ -705,8 +646,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return remark;
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input))
         return remark;
-    if (std::optional<Remark> remark =
-            Kernel::running().keepsExact ? remarkOnForgottenBrackets(input) : std::nullopt)
+    if (std::optional<Remark> remark = remarkOnForgottenBrackets(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;
