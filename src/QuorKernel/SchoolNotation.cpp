@@ -170,6 +170,18 @@ bool beginsLine(std::string_view source, std::size_t at)
     return before == source.npos || source[before] == ';' || source[before] == '\n';
 }
 
+// Names with commas between them, also with an index: x_1.
+bool areNames(std::string_view source)
+{
+    std::string names(source);
+    for (std::size_t at; (at = names.find(IndexedName)) != names.npos;) {
+        names.erase(std::min(names.find(']', at), names.size() - 1), 1);
+        names.erase(at, IndexedName.size());
+    }
+    return std::ranges::all_of(names,
+                               [](char c) { return isInName(c) || c == ',' || c == ' ' || (c & 0x80); });
+}
+
 // f(x) = … and f(x, y) := … at the beginning of a line.
 bool definesFunction(std::string_view source, std::size_t name, std::size_t bracket)
 {
@@ -179,9 +191,7 @@ bool definesFunction(std::string_view source, std::size_t name, std::size_t brac
         return false;
     const std::string_view inside = source.substr(bracket + 1, close - bracket - 1),
                            rest = source.substr(sign);
-    const auto isPartOfNames = [](char c) { return isInName(c) || c == ',' || c == ' ' || (c & 0x80); };
-    return std::ranges::all_of(inside, isPartOfNames) &&
-           (rest.starts_with(":=") || (rest.starts_with('=') && !rest.starts_with("==")));
+    return areNames(inside) && (rest.starts_with(":=") || (rest.starts_with('=') && !rest.starts_with("==")));
 }
 
 // mean = … at the beginning of a line.
