@@ -490,6 +490,8 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
             list = WithListWorkedOut(EvaluateInFrontEnd(list.get(), data).get());
         if (function->unknowns != Unknowns::None) // a fit has some, and goes by the first columns
             measured.front() = FirstColumnsIn(measured.front().get());
+        else if (ExprRef values = OfEachColumn(call->head(), measured.front().get()))
+            return values;
         KeepMeasuredValues(measured);
     }
     OpenSymbols open(Kernel::running().values.open);

@@ -68,6 +68,9 @@ bool IsGap(ExprRef const& value);
 bool IsRowWithGap(ExprRef const& row);
 // How many names stand above the values of a column, or the rows of a table. A list of names alone has none.
 int HeadingCount(ExprObject const* list);
+// A table with empty fields is asked column by column, since each has other fields that are empty. Null for
+// others.
+ExprRef OfEachColumn(ExprObject const* head, ExprObject const* table);
 // Without the names and the empty fields.
 std::vector<ExprRef> MeasuredValues(ExprObject const* list);
 // The same for tables and for columns side by side, in place: a row with an empty field goes, and values have

@@ -157,6 +157,8 @@ ExprRef total(ExprObject const* call, EvaluationData&)
     const ExprRef list = call->length() == 1 ? WithListWorkedOut(call->part(1)) : nullptr;
     if (!list || !list->isList())
         return nullptr;
+    if (ExprRef values = OfEachColumn(call->head(), list.get()))
+        return values;
     std::vector<ExprRef> terms = MeasuredValues(list.get());
     return terms.empty() ? MakeIntegerExpr(0)
                          : Evaluate(MakeFunctionExpr(Symbol::Plus, std::span(terms)).get());
@@ -167,6 +169,8 @@ ExprRef mean(ExprObject const* call, EvaluationData&)
     ExprRef list = call->length() == 1 ? WithListWorkedOut(call->part(1)) : nullptr;
     if (!list || !list->isList())
         return nullptr;
+    if (ExprRef values = OfEachColumn(call->head(), list.get()))
+        return values;
     KeepMeasuredValues(std::span(&list, 1));
     std::vector<ExprRef> values = ArgumentsOf(list.get());
     if (values.empty())
@@ -432,6 +436,22 @@ int HeadingCount(ExprObject const* list)
     const bool hasMore =
         std::any_of(first, values.end(), [](ExprRef const& value) { return !IsHeading(value.get()); });
     return hasMore ? int(first - values.begin()) : 0;
+}
+
+ExprRef OfEachColumn(ExprObject const* head, ExprObject const* table)
+{
+    const std::vector<ExprRef> rows = ArgumentsOf(table);
+    const auto hasOtherLength = [&](ExprRef const& row) { return !row->isListOf(rows[0]->length()); };
+    if (std::ranges::none_of(rows, IsRowWithGap) || std::ranges::any_of(rows, hasOtherLength))
+        return nullptr;
+    std::vector<ExprRef> values;
+    for (int i = 1; i <= rows[0]->length(); ++i) {
+        std::vector<ExprRef> column;
+        for (ExprRef const& row : rows)
+            column.emplace_back(row->part(i));
+        values.push_back(Evaluate(MakeFunctionExpr(head, MakeListExpr(std::span(column))).get()));
+    }
+    return MakeListExpr(std::span(values));
 }
 
 std::vector<ExprRef> MeasuredValues(ExprObject const* list)
