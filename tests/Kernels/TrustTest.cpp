@@ -282,6 +282,25 @@ TEST_F(TrustInDocuments, IsNotGivenToOptionsOfTheNotebookThatWordsAreCopiedFrom)
     EXPECT_FALSE(HoldsCode(harmless.notebook())) << WriteNotebookText(harmless.notebook());
 }
 
+// Whose style says there that it waits, and here that it comes before all else.
+TEST_F(TrustInDocuments, IsNotGivenToInitializationCells)
+{
+    const LiveOwner<Notebook> sent = test::makeNotebook(R"(Cell["f[1]", "Code"])");
+    ASSERT_TRUE(sent->cells.first()->isOn(StyleOption::InitializationCell));
+    sent->origin = foreign->origin;
+    sent->setStyleDefinitions(
+        ParseStringToExpr(R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]],
+        Cell[StyleData["Code"], InitializationCell -> False]}])")
+            .get());
+    ASSERT_FALSE(sent->cells.first()->isOn(StyleOption::InitializationCell));
+    Clipboard copied;
+    copied.setCells({sent->cells.first()});
+    SelectGap(*own, *own->cells.last(), NotebookSelection::BelowCell);
+    ASSERT_TRUE(PasteFromClipboard(*own, copied));
+    EXPECT_EQ(TextOfCell(*own->cells.last()), u"f[1]");
+    EXPECT_FALSE(own->cells.last()->isOn(StyleOption::InitializationCell));
+}
+
 TEST_F(TrustInDocuments, LetsGraphicsComeAsPicturesWithoutTheirCode)
 {
     const LiveOwner<Notebook> sent = test::makeNotebook(

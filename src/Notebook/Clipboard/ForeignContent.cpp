@@ -52,6 +52,13 @@ bool holdsGraphic(Cell& cell)
     return FindInTree(scope.shown().boxTree(), [](Box const& box) { return box.isGraphicsRoot(); });
 }
 
+// Its style could have it evaluated with the first input of the notebook.
+void waitForReader(Cell& cell)
+{
+    if (cell.isOn(StyleOption::InitializationCell))
+        SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), StyleOption::InitializationCell, false));
+}
+
 }
 
 void DropOptions(Cell& cell)
@@ -63,8 +70,7 @@ void DropOptions(Cell& cell)
     if (CellStyleSetsOption(cell.ownStyle(), StyleOption::Evaluator))
         style = SetCellStyleString(style, StyleOption::Evaluator, EvaluatorOf(cell.ownStyle()));
     SetOwnCellStyle(cell, style);
-    if (cell.isOn(StyleOption::InitializationCell))
-        SetOwnCellStyle(cell, SetCellStyleBool(style, StyleOption::InitializationCell, false));
+    waitForReader(cell);
     cell.group = nullptr;
     cell.isHidden = false;
 }
@@ -124,6 +130,8 @@ static void becomeCharactersUnless(Clipboard& clipboard, Test const& mayStay)
             cell->setOwnStyle(SetCellStyleBool(cell->ownStyle(), StyleOption::Evaluatable, isInput));
     }
     becomeOwn(notebook);
+    std::ranges::for_each(notebook.cells,
+                          waitForReader); // its own sheet may have said otherwise of the style
 }
 
 void TakeAsCharacters(Clipboard const& foreign, Clipboard& plain)
