@@ -95,15 +95,14 @@ bool hidesCallsFromItsText(Cell& input)
                                [](Cell* formula) { return hidesCallsFromItsText(*formula); });
 }
 
-// The least that texts of word processors have, too.
 bool isReadable(Font const& font)
 {
-    constexpr double smallest = 4;
     const RGBColor paper = {0xFFFF, 0xFFFF, 0xFFFF};
     const RGBColor ground =
         font.background.isColor() ? TypedColorBlendToRGBColor(font.background, paper) : paper;
     const RGBColor shown = TypedColorBlendToRGBColor(TypedColor(font.color), ground, font.opacity);
-    return double(font.size) * font.magnification >= smallest * FixCoordsPerPoint && IsSeenOn(shown, ground);
+    return double(font.size) * font.magnification >= SmallestLegibleSize * FixCoordsPerPoint &&
+           IsSeenOn(shown, ground);
 }
 
 // Of words and results people evaluate parts, or copy them into inputs.

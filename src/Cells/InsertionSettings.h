@@ -4,7 +4,6 @@
 #include "Editing/Actions/Templates.h"
 #include "Editing/Syntax/TextToBoxes.h"
 
-class CellContent;
 struct Cell;
 
 // What takes brackets where it would fall apart (Editing/Syntax/NeededBrackets.h).
@@ -35,5 +34,3 @@ bool IsForFormulas(Cell const& cell);
 bool HoldsFormula(Cell& cell);
 // Code of others comes this far only when the user wants it. Of his own texts it was none.
 SpelledCode SpelledCodeIn(Cell const& piece);
-// Words without formulas among them. An input takes their characters: looks could hide some.
-bool HoldsOnlyWords(CellContent const& content);

@@ -18,6 +18,9 @@ private:
     Temporarily<bool> const setting;
 };
 
+// Smaller letters, in points, nobody reads.
+constexpr double SmallestLegibleSize = 6;
+
 // The font's colour as it is drawn now.
 RGBColor ShownFontColor(Font const* font);
 

@@ -61,7 +61,7 @@ TEST(RichText, IsReadWithItsLook)
         // White letters on paper, and such as nobody can read, hide what would be copied with them.
         {R"({\colortbl;\red255\green255\blue255;\red0\green0\blue0;}text {\cf1 a{\highlight2 b}}{\fs1 c})",
          R"("text ", StyleBox["a", FontColor->RGBColor[0., 0., 0.]], StyleBox["b", FontColor->RGBColor[1., 1., 1.], )"
-         R"(Background->RGBColor[0., 0., 0.]], StyleBox["c", FontSize->4])"},
+         R"(Background->RGBColor[0., 0., 0.]], StyleBox["c", FontSize->6])"},
         {R"(a{\outl d}{\shad e})", R"("a", StyleBox["d", FontVariations->{"Outline"->True}], )"
                                    R"(StyleBox["e", FontVariations->{"Shadow"->True}])"},
         {R"({\stylesheet{\s0 Normal;}{\s1\b Big;}{\*\cs2\additive\sbasedon1\i Small;}}\s1 a{\plain\cs2 b})",
@@ -245,6 +245,9 @@ TEST(RichText, ComesBackInItsStyles)
     const std::string written = WriteRTF(test::makeNotebook(list)->cells);
     EXPECT_NE(written.find("\\outlinelevel0"), written.npos);
     EXPECT_EQ(cellsOf(written), all);
+    // Whoever names one so, the words are not evaluated with those of the notebook.
+    EXPECT_EQ(cellsOf(R"({\rtf1{\stylesheet{\s1 QuorvellineCellCode;}}\s1 f[1]\par})"),
+              R"(Cell[TextData[{"f[1]"}], "Text"])");
     // The label is there for others, and where the words go into a text.
     EXPECT_NE(cellWith(written).find("1.\\tLimits"), std::string::npos) << cellWith(written);
 }

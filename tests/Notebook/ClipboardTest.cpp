@@ -596,6 +596,32 @@ TEST(Clipboard, TakesWhatStandsOutInRichText)
                [](std::string const& text) { ReadRTF(text); });
 }
 
+// Whoever evaluates them has read all that they call.
+TEST(Clipboard, InputsTakeWordsWithoutTheirLooks)
+{
+    constexpr char picture[] = "{\\pict\\pngblip "
+                               "89504e470d0a1a0a0000000d49484452000000010000000108060000001f15c4890000000d494"
+                               "44154789c63f8cfc0f01f0005"
+                               "0001ff89993d1d0000000049454e44ae426082}";
+    for (std::string const& words : {"2 + 2{\\fs2 +f(1)}"s, "2 + 2{\\f1 +f(1)}"s + picture})
+        for (const bool isText : {false, true})
+            for (char const* const steps : {"!Paste", "Down !Paste"}) {
+                ExchangedItem item;
+                item.addFormat(ExchangeFormat::RichText,
+                               "{\\rtf1{\\fonttbl{\\f0 Serif;}{\\f1 Symbol;}}" + words + "}");
+                copyElsewhere(std::move(item));
+                const LiveOwner<Notebook> notebook =
+                    test::makeNotebook(isText ? R"(Cell["x", "Input"])" : R"(Cell[BoxData["x"], "Input"])");
+                if (isText)
+                    useOtherLanguage(*notebook);
+                EXPECT_EQ(test::runNotebookSteps(*notebook, steps), "");
+                DeselectAll(*notebook);
+                const std::string written = test::cellsText(*notebook);
+                EXPECT_NE(written.find('f'), written.npos) << written;
+                EXPECT_EQ(written.find("StyleBox"), written.npos) << written;
+            }
+}
+
 TEST(Clipboard, TakesADocumentWithHeadingsOrTablesAsCells)
 {
     constexpr std::pair<char const*, char const*> cases[] = {

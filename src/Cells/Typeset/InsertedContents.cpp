@@ -62,8 +62,7 @@ BoxSlot boxesFor(Selection& selection, Cell& cell, bool isAlone)
     const std::u16string table = takesValues(selection) ? TextOfTable(cell) : std::u16string();
     if (const std::u16string values = ListOfValues(table); values != table)
         return CreateBoxFromText(values, selection.resolvedStyle, true, SpelledCodeIn(cell));
-    const bool isPlain = content.isPlainText() || (takesValues(selection) && HoldsOnlyWords(content));
-    if (content.boxTree() || !isPlain) {
+    if (content.boxTree() || !content.isPlainText()) {
         BoxSlot boxes = content.asBoxes();
         const bool isOtherLanguage = takesValues(selection) && IsOtherLanguage(selection.resolvedStyle);
         BoxSlot written = isOtherLanguage ? WithValuesOfCode(*boxes, selection.resolvedStyle) : nullptr;
@@ -153,11 +152,6 @@ void placeKeepingValue(Cell const& cell, Selection& selection, BoxSlot inserted,
     PlaceAfterInsert(selection, std::move(inserted), placement);
 }
 
-}
-
-bool HoldsOnlyWords(CellContent const& content)
-{
-    return content.type() == CellType::Text && content.inlineCells().empty();
 }
 
 bool TypesetContent::insertContents(ContentSelection& place, CellList const& cells,

@@ -12,6 +12,10 @@
 #include "Foundation/Text/UTF8.h"
 #include "Images/ImageFiles.h"
 #include "Layout/Grids/GridSpans.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
+#include "Options/Styles/SheetDefinitions.h"
+#include "Options/Styles/StyleSheet.h"
 #include "Resources/FileFormats.h"
 #include "Text/Spelling/Languages.h"
 
@@ -874,6 +878,13 @@ void RTFReader::endGroup()
     outer.pop_back();
 }
 
+// Rich text is to be read: its writer makes no inputs of what it holds.
+bool isOfInputs(char const* cellStyle)
+{
+    CellStyle const* const style = BuiltInStyleSheet().namedValues(cellStyle, nullptr);
+    return style && GetCellStyleBool(style, StyleOption::Evaluatable);
+}
+
 // What a style is based on stands before it.
 void RTFReader::endStyle()
 {
@@ -897,7 +908,8 @@ void RTFReader::noteOwnStyle()
         ownStyles[styleInTable].part = CharacterFormat::Label;
     } else if (name.starts_with(rtf::FormStyleMark)) {
         ownStyles[styleInTable].part = CharacterFormat::Form;
-    } else if (name.starts_with(rtf::CellStyleMark) && name.size() > rtf::CellStyleMark.size()) {
+    } else if (name.starts_with(rtf::CellStyleMark) && name.size() > rtf::CellStyleMark.size() &&
+               !isOfInputs(name.c_str() + rtf::CellStyleMark.size())) {
         const CharacterFormat around = std::exchange(group.format, {});
         doTextWord({{}, Act::Style}, styleInTable);
         const CharacterFormat look = std::exchange(group.format, around);
@@ -990,9 +1002,8 @@ ExprRef RTFReader::expressionOf(Run const& run, CharacterFormat const& around) c
     const auto font = fonts.find(fontOf(format));
     if (font != fonts.end() && font->first != fontOf(around) && !font->second.name.empty())
         add("FontFamily", MakeStringExpr(font->second.name));
-    constexpr int smallestRead = 8;
     if (format.halfPoints != around.halfPoints)
-        add("FontSize", MakeCoordinateExpr(std::max(format.halfPoints, smallestRead) / 2.0, true));
+        add("FontSize", MakeCoordinateExpr(std::max(format.halfPoints / 2.0, SmallestLegibleSize), true));
     // Black and white are what texts have without a colour.
     const auto groundOf = [&](CharacterFormat const& of) {
         return of.background > 0 ? colorOf(of.background) : ColorEntry{255, 255, 255};

@@ -42,7 +42,9 @@
 #include "Resources/TextResources.h"
 #include "Text/Spelling/Languages.h"
 #include "Text/Spelling/Spelling.h"
+#include "Text/StyledText.h"
 
+#include <algorithm>
 #include <optional>
 #include <string_view>
 #include <unordered_map>
@@ -455,6 +457,32 @@ bool PasteSoundsOnto(Cell& cell, Clipboard const& clipboard)
     return true;
 }
 
+static StyledText* wordsWithLooks(Cell& cell)
+{
+    const CellScope scope(cell);
+    StyledText* const text = cell.isOn(StyleOption::Evaluatable) ? nullptr : scope.shown().styledText();
+    return text && text->hasStyledRuns() ? text : nullptr;
+}
+
+// Words leave their looks behind when they come into an input: these could hide some of what it calls. False
+// where nothing does.
+static bool takeWordsForInput(Notebook& notebook, Clipboard const& copied, Clipboard& words)
+{
+    NotebookSelection const& selection = notebook.selection;
+    if (!selection.content && (!copied.holdsPiece() || belongsInText(*copied.cells().first())))
+        return false; // they stand beside others
+    Cell const& target = selection.content ? *selection.anchorCell : MakeProspectiveCell(notebook);
+    if (!target.isOn(StyleOption::Evaluatable) || std::ranges::none_of(copied.cells(), wordsWithLooks))
+        return false;
+    words.setCopyOf(copied);
+    const TextFormat plain = {nullptr, CellStyleWithNothingSet(GetBaseCellStyle())};
+    for (Cell& cell : words.cells())
+        if (StyledText* const text = wordsWithLooks(cell))
+            text->changeFormat(0, text->length(),
+                               [&](TextRun& run) { static_cast<TextFormat&>(run) = plain; });
+    return true;
+}
+
 bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, InsertionSettings const& use)
 {
     if (IsLabelSelected(notebook.selection)) {
@@ -465,9 +493,10 @@ bool PasteFromClipboard(Notebook& notebook, Clipboard const& clipboard, Insertio
         SelectionIsCellRange(notebook) ? SelectionChange::Delete : SelectionChange::Edit;
     if (clipboard.isEmpty() || IsSelectionProtected(notebook, change))
         return false;
-    Clipboard plain, moved, renamed;
+    Clipboard plain, words, moved, renamed;
     const bool isPlain = TakeAsCharacters(notebook, clipboard, plain);
-    Clipboard const& taken = isPlain ? plain : clipboard;
+    Clipboard const& offered = isPlain ? plain : clipboard;
+    Clipboard const& taken = takeWordsForInput(notebook, offered, words) ? words : offered;
     const std::string folder = SplitPath(notebook.filePath).directory;
     Clipboard const& seenFromHere = TakeWithFilesSeenFrom(folder, taken, moved) ? moved : taken;
     const bool hasNewTags = isOfUser(use) && TakeWithoutFalseReferences(notebook, seenFromHere, renamed);

@@ -85,9 +85,7 @@ CellOwner MakeCellOfPiece(Cell& piece, Cell const& styled)
     if (BoxDataBox* const boxes = content.boxTree();
         boxes && hasTraditionalCalls(copied) != hasTraditionalCalls(styled))
         MarkCallsForParsing(*boxes);
-    const bool isPlain =
-        content.isPlainText() || (styled.isOn(StyleOption::Evaluatable) && HoldsOnlyWords(content));
-    if (content.type() != CellType::Text || !isPlain)
+    if (content.type() != CellType::Text || !content.isPlainText())
         return cell;
     std::u16string text = content.asText(TextUse::Input);
     if (styled.type == CellType::Text) {
