@@ -245,7 +245,8 @@ ReadResult openFromArchive(LiveRef<Notebook> const& notebook, std::filesystem::p
     std::filesystem::remove_all(folder, none);
     if (!result || !notebook)
         return result;
-    notebook->origin = ContentOrigin::ofFile(path);
+    const bool isMarked = notebook->origin->kind == ContentOrigin::Others;
+    notebook->origin = isMarked ? ContentOrigin::ofOthers(path) : ContentOrigin::ofFile(path);
     notebook->filePath.clear();
     notebook->name = path.stem();
     notebook->setModified(true);

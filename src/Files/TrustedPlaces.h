@@ -21,5 +21,7 @@ bool IsFromElsewhere(Notebook const& notebook);
 // Such a notebook says so in its file, as its own NotebookSecurityOptions, and stays one wherever the file
 // goes. Null for any other.
 ExprObject const* MarkOfOthers(Notebook const& notebook);
+// The same in the comments of files without options.
+constexpr std::string_view WrittenMarkOfOthers = "NotebookSecurityOptions->{\"TrustByDefault\"->False}";
 // Wherever the mark stands: cells that came to harm cannot hide it.
 bool IsMarkedAsForeign(std::string_view text);

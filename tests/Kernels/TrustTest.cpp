@@ -31,6 +31,8 @@
 #include "Files/RTF/RTFReader.h"
 #include "Files/SaveNotebook.h"
 #include "Files/TrustedPlaces.h"
+#include "Files/Version2/ConvertVersion2.h"
+#include "Files/Version2/WriteVersion2.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Errors/ErrorRecords.h"
 #include "Foundation/ProgramState.h"
@@ -845,6 +847,21 @@ TEST_F(TrustInDocuments, StaysRefusedInPrograms)
         EXPECT_TRUE(SaveNotebookToPath(*program, copy));
         EXPECT_FALSE(isTrustedIn(ReadFileText(copy).text, *program)) << "when it is saved again";
         std::filesystem::remove(copy);
+    }
+}
+
+// Which have no options.
+TEST_F(TrustInDocuments, StaysRefusedInNotebooksOfVersion2)
+{
+    const std::string home = GetStartupDirectories().home = std::getenv("HOME");
+    for (ContentOriginRef const& origin : {ContentOrigin::ofUser(), foreign->origin}) {
+        const LiveOwner<Notebook> saved = test::makeNotebook(R"(Cell["f[1]", "Input"])"),
+                                  opened = LiveOwner<Notebook>::make();
+        saved->origin = origin;
+        std::ofstream(home + "/old.qa") << WriteVersion2(saved->cells, [](Cell&) { return std::string(); });
+        ASSERT_TRUE(ReadNotebookFile(*opened, ConvertVersion2Notebook(home + "/old.qa", {}, {})));
+        EXPECT_EQ(opened->cells.size(), 1);
+        EXPECT_EQ(IsTrusted(*opened), IsTrusted(*saved));
     }
 }
 

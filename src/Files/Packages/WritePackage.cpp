@@ -126,7 +126,7 @@ constexpr std::string_view HeaderStart = "(* ::Package::";
 // With or without the mark of code that is not trusted, as notebooks have it among their options.
 std::string withMark(std::string text, bool isForeign)
 {
-    constexpr std::string_view mark = "NotebookSecurityOptions->{\"TrustByDefault\"->False}::";
+    const std::string mark = std::string(WrittenMarkOfOthers) + "::";
     if (const std::size_t known = text.find(mark); known != text.npos)
         text.erase(known, mark.size());
     if (!isForeign)

@@ -117,7 +117,9 @@ std::string ConvertVersion2Notebook(std::string const& path, std::string target,
         return {};
     }
     const LiveOwner<Notebook> notebook = LiveOwner<Notebook>::make();
-    ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::move(text)), ContentOrigin::ofFile(path));
+    ReadNotebookText(*notebook, CountedRef<StoredText>::make(std::move(text)),
+                     IsMarkedAsForeign(file->text) ? ContentOrigin::ofOthers(path)
+                                                   : ContentOrigin::ofFile(path));
     notebook->name = std::filesystem::path(target).stem().string();
     if (!convertFormulas(*notebook, settings))
         return {};

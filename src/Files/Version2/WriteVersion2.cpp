@@ -9,6 +9,7 @@
 #include "Cells/Styled/TextObjects.h"
 #include "Files/Packages/StandardForms.h"
 #include "Files/TextEncodings.h"
+#include "Files/TrustedPlaces.h"
 #include "Files/Version2/ReadVersion2.h"
 #include "Notebook/CellGroups.h"
 #include "Notebook/CellList.h"
@@ -195,5 +196,7 @@ std::string WriteVersion2(CellList const& cells, std::function<std::string(Cell&
                 }
         text += header + groupsEndedBy(cell) + "]\n" + content;
     }
-    return text + "^*)\n";
+    text += "^*)\n";
+    const bool isForeign = !cells.isEmpty() && IsFromElsewhere(cells.first()->notebook());
+    return isForeign ? text + "(* " + std::string(WrittenMarkOfOthers) + " *)\n" : text;
 }
