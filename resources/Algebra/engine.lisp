@@ -401,6 +401,8 @@
 (defun has-variables (expression)
   (if (atom expression) (is-variable expression)
       (or (is-unknown-function expression) (some 'has-variables (cdr expression)))))
+; Also those for any number, as the c₁ of a solution.
+(defun has-letters (expression) (or (has-variables expression) (constants-of expression)))
 
 (defun has-minus (term)
   (or (and (realp term) (< term 0)) (and (is-call term 'rat) (< (cadr term) 0))
@@ -520,7 +522,7 @@
   (cond ((or (is-call expression 'mlist 'mequal 'rule 'written '$matrix 'mlessp 'mgreaterp 'mleqp 'mgeqp))
          (cons (car expression) (mapcar 'to-decimals (cdr expression))))
         ((is-unit expression) expression)
-        ((not (has-variables expression)) (decimal-value expression))
+        ((not (has-letters expression)) (decimal-value expression))
         ((atom expression) expression)
         ((is-call expression 'mexpt)
          (destructuring-bind (base exponent) (cdr expression)

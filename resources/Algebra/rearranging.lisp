@@ -80,14 +80,14 @@
 
 ; Complex numbers are written as a sum, as in 2 + 3 I.
 (defun numbers-together (value)
-  (if (and (consp value) (not (is-list value)) (involves value '$%i) (not (has-variables value)) (null (constants-of value)))
+  (if (and (consp value) (not (is-list value)) (involves value '$%i) (not (has-letters value)))
       (or (let ((sum (attempt ($expand ($rectform value))))) (and sum (number-at sum) sum)) value)
       value))
 
 ; Numbers with roots are written without roots below the line, where that is no longer.
 (defun tidy-numbers (e)
   (cond ((or (atom e) (is-call e 'rat 'factored) (is-long e)) e)
-        ((or (has-variables e) (constants-of e) (is-call e 'mlist 'mequal 'rule 'written))
+        ((or (has-letters e) (is-call e 'mlist 'mequal 'rule 'written))
          (let ((parts (mapcar 'tidy-numbers (cdr e))))
            (if (every 'eq parts (cdr e)) e
                (if (is-call e 'mplus 'mtimes 'mexpt) (simplifya (cons (list (caar e)) parts) nil) (cons (car e) parts)))))
