@@ -571,9 +571,10 @@
 
 ; Questions of maxima. What is known answers them; otherwise whoever has asked is asked.
 
+; In "Is n an integer?" the last word is a symbol.
 (defun question-text (question)
   (with-output-to-string (text)
-    (dolist (part (cdr question)) (when (stringp part) (princ part text)))))
+    (dolist (part (cdr question)) (when (or (stringp part) (eq part 'integer)) (princ (string-downcase part) text)))))
 
 (defun retrieve (question flag)
   (declare (ignore flag))
