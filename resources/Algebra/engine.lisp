@@ -312,7 +312,7 @@
 (defun power-tree (base exponent)
   (cond ((and (integerp base) (> base 0) (is-call exponent 'rat)) (product-tree (list (list '(mexpt) base exponent))))
         ((equal exponent '((rat simp) 1 2)) (list '|Sqrt| (from-maxima base)))
-        ((equal exponent '((rat simp) -1 2)) `(|Power| (|Sqrt| ,(from-maxima base)) -1))
+        ((and (is-call exponent 'rat) (< (cadr exponent) 0)) `(|Power| ,(power-tree base (times -1 exponent)) -1))
         (t (list '|Power| (from-maxima base) (from-maxima exponent)))))
 
 (defun is-negative-power (factor)
