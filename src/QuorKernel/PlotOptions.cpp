@@ -29,10 +29,9 @@ double originIn(Extent const& shown, bool isFixed)
 // the labels of all axes.
 ExprRef withNamesOfData(ExprObject const* written, ExprRef value, bool isOfAll = true)
 {
-    if (value->isCallOf(Symbol::Function) && written->isSymbol())
-        return MakeFunctionExpr("HoldForm", ExprRef(written));
     if (!value->isList())
-        return value;
+        return value->containsSymbolNamed("Function") ? MakeFunctionExpr("HoldForm", ExprRef(written))
+                                                      : value;
     const std::vector<ExprRef> parts = ArgumentsOf(value.get());
     if (!written->isList()) {
         const bool isData = isOfAll ? std::ranges::any_of(parts, &ExprObject::isNumber, &ExprRef::get)
