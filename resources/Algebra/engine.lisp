@@ -4,7 +4,7 @@
 ;
 ; Decimals with more digits than a double has are (Real WHOLE POWER DIGITS) there: WHOLE 10^POWER.
 ;
-;   (Value TREE NOTE...)         a NOTE is (TAG ARGUMENT...): something worth knowing about the value
+;   (Value TREE MESSAGE...)      each tells something worth knowing about the value
 ;   (Question ASSUMPTION...)     one of them has to be among the assumptions of the next request
 ;   (Message TAG ARGUMENT...)    why there is no value
 ;
@@ -120,9 +120,10 @@
       (let ((variable (intern (concatenate 'string "$_" (symbol-name name)) :maxima)))
         (setf (get variable 'head) name (get name 'variable) variable))))
 
-; The name above a column is calculated along with its values. Maxima ends without a word where a text is an exponent.
-(defun text-as-letter (text)
-  (let ((variable (intern (concatenate 'string "$\"" text) :maxima))) (setf (get variable 'head) text) variable))
+; The name above a column is calculated along with its values, and so is the C[1] of a result. Maxima ends without a
+; word where a text is an exponent.
+(defun as-letter (tree)
+  (let ((variable (intern (format nil "$~s" tree) :maxima))) (setf (get variable 'head) tree) variable))
 
 ; The derivatives of an unknown function are functions of their own, so that the chain rule holds for them.
 (defun function-of (name &optional orders)
@@ -171,7 +172,7 @@
 (defun evaluate (tree)
   (cond ((integerp tree) tree)
         ((floatp tree) (setq *has-decimals* t) (fraction-of tree))
-        ((stringp tree) (text-as-letter tree))
+        ((or (stringp tree) (is-constant-of-result tree)) (as-letter tree))
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
@@ -259,27 +260,27 @@
         ((symbolp expression) (or (get expression 'head) (constant-symbol expression)))
         (t (call-from-maxima (caar expression) (cdr expression) expression))))
 
-; Constants that maxima has chosen: %k1, %z2, %r3, and %c where there is only one.
+; Constants that maxima has chosen: %k1, %z2, %r3, and %c where there is only one. They are numbered behind those that the
+; request has from former results.
+(defvar *last-constant* 0)
 (defun constant-symbol (symbol)
-  (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
-    (cond ((eq symbol '$%c) '(|C| 1))
-          ((and digits (char= (char name 1) #\%)) (list '|C| (parse-integer name :start digits)))
-          (t (refuse "unsure")))))
-; Those of a value are numbered behind those of its request.
+  (list '|C| (+ *last-constant* (cond ((eq symbol '$%c) 1) ((index-of-constant symbol)) (t (refuse "unsure"))))))
+(defun is-constant-of-result (tree) (and (consp tree) (eq (car tree) '|C|) (integerp (cadr tree))))
 (defun last-constant (tree)
   (cond ((atom tree) 0)
-        ((and (eq (car tree) '|C|) (integerp (cadr tree))) (cadr tree))
+        ((is-constant-of-result tree) (cadr tree))
         (t (loop for part in tree maximize (last-constant part)))))
 ; Its number, or nil.
 (defun index-of-constant (symbol)
-  (and (symbolp symbol) symbol (not (get symbol 'head))
-       (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
-         (and digits (> digits 1) (char= (char name 1) #\%) (parse-integer name :start digits)))))
+  (and (symbolp symbol) symbol
+       (let* ((head (get symbol 'head)) (name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
+         (if head (and (is-constant-of-result head) (cadr head))
+             (and digits (> digits 1) (char= (char name 1) #\%) (parse-integer name :start digits))))))
 ; Everybody knows what those of differential equations stand for.
 (defun note-constants (e)
   (cond ((consp e) (mapc 'note-constants (cdr e)))
         ((index-of-constant e)
-         (case (char-downcase (char (symbol-name e) 2)) (#\z (note "whole")) (#\r (note "any"))))))
+         (case (char-downcase (char (symbol-name e) 2)) (#\z (note "whole" (constant-symbol e))) (#\r (note "any" (constant-symbol e)))))))
 (defun constants-of (e) (if (atom e) (and (index-of-constant e) (list (index-of-constant e))) (mapcan 'constants-of (cdr e))))
 
 (defun call-from-maxima (operator arguments expression)
@@ -647,13 +648,13 @@
               (catch 'refused
                 (attempted '$supcontext 'request)
                 (mapc 'suppose assumptions)
-                (setq *has-decimals* nil *places* 0 $%rnum (last-constant tree))
+                (setq *has-decimals* nil *places* 0 $%rnum 0 *last-constant* (last-constant tree))
                 (number-letters tree)
                 (let ((value (evaluate tree)))
                   (when (integerp *has-decimals*) (setq *digits* *has-decimals*))
                   (setq value (if (or digits *has-decimals*) (to-decimals (settled value)) (tidy-numbers value)))
                   (note-constants value)
-                  (return-from answer (list* '|Value| (from-maxima value) (reverse *notes*)))))))
+                  (return-from answer (list* '|Value| (from-maxima value) (mapcar (lambda (note) (cons '|Message| note)) (reverse *notes*))))))))
         (list* '|Message| reason)))))
 
 (defun write-tree (tree stream) (let ((*package* (find-package :names))) (prin1 tree stream)))

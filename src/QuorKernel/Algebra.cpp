@@ -2,6 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
+#include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
@@ -221,7 +222,7 @@ struct MessageText
 };
 constexpr MessageText messages[] = {
     {"always", "This holds for every value."},
-    {"any", "c₁ is any number."},
+    {"any", "{1} is any number."},
     {"arguments", "This is written {1}."},
     {"condition", "{1} is no condition, as 0 < x < 5 is."},
     {"conditional", "This solves the equation only where the letters have suitable values."},
@@ -261,7 +262,7 @@ constexpr MessageText messages[] = {
     {"unknown-wrong", "{1} is no letter that could be unknown."},
     {"unsolved", "No solution was found."},
     {"unsure", "No value could be found that is sure."},
-    {"whole", "c₁ is any whole number."},
+    {"whole", "{1} is any whole number."},
     {"whole-number", "{1} is no whole number."},
 };
 
@@ -271,6 +272,12 @@ std::string textOf(ExprObject const* argument)
     if (argument->isSymbol() && IsAlgebraName(argument->text())) {
         const std::string_view form = CallFormOf(argument->text());
         return form.empty() ? std::string(argument->text()) + "[x]" : std::string(form);
+    }
+    if (argument->isCallOf("C", 1)) { // which results show as c₁
+        std::u16string name = u"c";
+        for (const char digit : std::to_string(argument->partInteger(1)))
+            name += char16_t(u'₀' + digit - '0');
+        return UnicodeToLinkText(name);
     }
     return WriteForm(argument, BuiltinSymbol(Symbol::InputForm));
 }
@@ -572,7 +579,7 @@ ExprRef Algebra::valueOf(ExprObject const* expression)
         return nullptr;
     }
     for (int i = 2; i <= answer->length(); ++i)
-        report(MakeFunctionExpr("Message", answer->part(i)->head()).get());
+        report(answer->part(i));
     return answer->part(1);
 }
 
