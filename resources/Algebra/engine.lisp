@@ -530,8 +530,8 @@
            (raised (if (eq base '$%e) base (to-decimals base)) (if (is-plain-exponent exponent) exponent (to-decimals exponent)))))
         ((is-unknown-function expression)
          (cons (car expression) (mapcar (lambda (given) (if (is-call given 'rat) (to-decimals given) given)) (cdr expression))))
-        ((is-call expression 'mtimes)
-         (product-of-all (mapcar 'to-decimals (with-powers-collected (cdr expression)))))
+        ((is-call expression 'mtimes) ; a minus is a sign, and no number
+         (product-of-all (mapcar (lambda (factor) (if (eql factor -1) -1 (to-decimals factor))) (with-powers-collected (cdr expression)))))
         (t (simplifya (cons (list (caar expression)) (mapcar 'to-decimals (cdr expression))) nil))))
 ; A square root has a sign of its own.
 (defun is-plain-exponent (x) (or (integerp x) (and (is-call x 'rat) (= (caddr x) 2) (= (abs (cadr x)) 1))))
