@@ -251,11 +251,11 @@
   (if (every (lambda (variable) (is-polynomial x variable)) (variables-in x))
       (plain ($ratexpand x))
       (let (($expop 1000) ($expon 1000)) ($expand x))))
-(define |Factor| (x) (cond ((integerp x) (factored-number x)) (t ($factor x))))
+(define |Factor| (x) (if (and (integerp x) (> (abs x) 1)) (factored-number x) ($factor x)))
 ; 360 = 2^3 3^2 5 stays written so.
 (defun factored-number (n)
   (let ((factors (mapcar 'cdr (cdr ($ifactors (abs n))))))
-    (if (or (< (abs n) 2) (and (null (cdr factors)) (eql (cadar factors) 1))) n
+    (if (and (null (cdr factors)) (eql (cadar factors) 1)) n
         (cons '(factored) (append (when (< n 0) '((-1 1))) factors)))))
 (define |Together| (x) ($factor ($ratsimp x)))
 (define |Cancel| (x) ($ratsimp x))
