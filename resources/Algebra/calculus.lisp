@@ -89,8 +89,21 @@
           (unless best (look (plain (attempted '$trigreduce f)) #'plain-way))
           (unless best (look (plain (attempted '$expand f)) #'plain-way))
           (unless best (look f #'risch-way))
+          (unless best (look f (lambda (f) (antiderivative-by-letters f x #'plain-way))))
           (unless best (look f (lambda (f) (special-antiderivative f x)))))))
     (and best (without-constants (without-needless-bars (shortest-verified best f x)) x))))
+
+; Maxima knows more of x e^(-a x) than of x e^(-(3 + 2 sqrt(2)) x).
+(defun antiderivative-by-letters (f x way)
+  (let ((numbers nil))
+    (labels ((put (e)
+               (cond ((or (atom e) (is-rational e)) e)
+                     ((and (freeof x e) (not (has-variables e)) (real-at e))
+                      (cdr (or (assoc e numbers :test 'alike1) (car (push (cons e (letter-for (list e))) numbers)))))
+                     (t (simplifya (cons (list (caar e)) (mapcar #'put (cdr e))) nil)))))
+      (let ((found (funcall way (put ($factor f)))))
+        (loop for (number . letter) in numbers do (setq found (maxima-substitute number letter found)))
+        (and numbers found)))))
 
 ; At many points. Were it negative elsewhere, the logarithm would have the same derivative there.
 (defun is-always-positive (e)

@@ -249,10 +249,12 @@
 (defun has-angle (e x)
   (and (consp e) (or (and (is-call e '%sin '%cos '%tan '%cot '%sec '%csc) (involves e x)) (some (lambda (part) (has-angle part x)) (cdr e)))))
 
-; Powers whose exponents hold the unknown, and nothing else beside them that does: k (1 + p)^t = 2 k.
+; Powers whose exponents hold the unknown, and nothing else beside them that does: k (1 + p)^t = 2 k. Two terms that
+; make 0 are such sides, too, also above a line.
 (defun from-logarithms (equation x)
-  (let ((exponents 0) (others 1))
-    (loop for side in (cdr equation) for sign in '(1 -1)
+  (let* ((exponents 0) (others 1) (top ($expand (plain ($num ($ratsimp (difference-of equation))))))
+         (sides (if (and (is-call top 'mplus) (null (cdddr top))) (list (cadr top) (times -1 (caddr top))) (cdr equation))))
+    (loop for side in sides for sign in '(1 -1)
           do (dolist (factor (if (is-call side 'mtimes) (cdr side) (list side)))
                (cond ((eql factor 0) (return-from from-logarithms nil))
                      ((freeof x factor) (setq others (times others (raised factor sign))))
