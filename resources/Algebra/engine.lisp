@@ -85,7 +85,7 @@
   (setf (get (car row) 'constant) row)
   (when (cadr row) (setf (get (cadr row) 'head) (car row))))
 (mapc 'know-name '(|Plus| |Times| |Power| |Sqrt| |Rule| |Derivative| |Real| |Value| |Question| |Message|
-                   |Element| |NotElement| |Integers| |C| |O| |PolyLog|))
+                   |Element| |NotElement| |Integers| |C| |O|))
 
 ; A function of the kernel that takes values and gives one, all in maxima's form. One that takes any number of them
 ; gets a list: Lisp hands 64 arguments to a function, and no more.
@@ -112,6 +112,7 @@
 (defun is-call (expression &rest operators) (and (consp expression) (member (caar expression) operators)))
 (defun is-list (expression) (is-call expression 'mlist))
 (defun is-power-of-e (e) (and (is-call e 'mexpt) (eq (cadr e) '$%e)))
+(defun is-index (e) (and (consp e) (member 'array (car e)) t)) ; li[2] in li[2](x)
 (defun make-list-of (items) (cons '(mlist simp) items))
 (defun involves (expression variable) (not (freeof variable expression)))
 
@@ -301,7 +302,8 @@
     (rule (cons '|Rule| (mapcar 'from-maxima arguments)))
     ($matrix (cons '|List| (mapcar 'from-maxima arguments)))
     ((%li $li) (refuse "unsure"))
-    (mqapply (list* '|PolyLog| (from-maxima (cadar arguments)) (mapcar 'from-maxima (cdr arguments))))
+    (mqapply (cons (or (get (caaar arguments) 'indexed-head) (refuse "unsure"))
+                   (mapcar 'from-maxima (cons (cadar arguments) (cdr arguments)))))
     (t (let ((head (get operator 'head)))
          (cond ((null head) (refuse "unsure"))
                ((and (consp head) (null arguments)) head)
@@ -522,7 +524,7 @@
 (defun to-decimals (expression)
   (cond ((or (is-call expression 'mlist 'mequal 'rule 'written '$matrix 'mlessp 'mgreaterp 'mleqp 'mgeqp))
          (cons (car expression) (mapcar 'to-decimals (cdr expression))))
-        ((is-unit expression) expression)
+        ((or (is-unit expression) (is-index expression)) expression)
         ((not (has-letters expression)) (decimal-value expression))
         ((atom expression) expression)
         ((is-call expression 'mexpt)

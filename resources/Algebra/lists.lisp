@@ -139,9 +139,18 @@
     (unless (= (length x) (length y)) (refuse "shapes"))
     (divided (products-of-deviations x y) (raised (times (products-of-deviations x x) (products-of-deviations y y)) '((rat simp) 1 2)))))
 
-; Functions whose values are polynomials.
+; Functions whose values are polynomials, once n is known.
 (define |LegendreP| (n x) (need "orthopoly") (plain ($expand ($legendre_p n x))))
 (define |HermiteH| (n x) (need "orthopoly") (plain ($expand ($hermite n x))))
 (define |LaguerreL| (n x) (need "orthopoly") (plain ($expand ($laguerre n x))))
 (define |ChebyshevT| (n x) (need "orthopoly") (plain ($expand ($chebyshev_t n x))))
 (define |ChebyshevU| (n x) (need "orthopoly") (plain ($expand ($chebyshev_u n x))))
+(loop for (operator head) in '(($legendre_p |LegendreP|) ($hermite |HermiteH|) ($laguerre |LaguerreL|)
+                               ($chebyshev_t |ChebyshevT|) ($chebyshev_u |ChebyshevU|))
+      do (setf (get operator 'head) head))
+
+; Functions that maxima writes with an index: li[2](x).
+(defun indexed (operator index x) (simplifya `((mqapply) ((,operator array) ,index) ,x) nil))
+(define |PolyLog| (n x) (indexed '$li n x))
+(define |PolyGamma| (n x) (indexed '$psi n x))
+(setf (get '$li 'indexed-head) '|PolyLog| (get '$psi 'indexed-head) '|PolyGamma|)

@@ -119,7 +119,7 @@
 
 ; Special functions know their own numbers.
 (defun calculate-special (e)
-  (let* ((arguments (mapcar (lambda (part) (maxima-number (calculate part))) (cdr e)))
+  (let* ((arguments (mapcar (lambda (part) (if (is-index part) part (maxima-number (calculate part)))) (cdr e)))
          (value (let (($numer t) ($float t)) (attempt (simplifya (cons (list (caar e)) arguments) nil)))))
     (when (or (null value) (is-call value (caar e))) (no-value))
     (let ((real ($realpart value)) (imaginary ($imagpart value)))

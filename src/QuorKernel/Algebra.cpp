@@ -167,6 +167,8 @@ constexpr AlgebraFunction functions[] = {
     {"Numerator"},
     {"Or"},
     {"Plus"},
+    {"PolyGamma"},
+    {"PolyLog"},
     {"PolynomialQuotient", Unknowns::First},
     {"PolynomialRemainder", Unknowns::First},
     {"Power"},

@@ -94,6 +94,8 @@ constexpr std::string_view Forms[] = {
     "PieChart[list]",
     "Plot[expression, {x, min, max}]",
     "Plot3D[expression, {x, min, max}, {y, min, max}]",
+    "PolyGamma[n, x]",
+    "PolyLog[n, x]",
     "PolynomialQuotient[a, b, x]",
     "PolynomialRemainder[a, b, x]",
     "PopupMenu[x, {value -> label}]",
