@@ -213,7 +213,7 @@
       (dolist (solution solutions (refuse "unsolved"))
         (let ((final put))
           (loop for l in letters for v in solution do (setq final (maxima-substitute v l final)))
-          (setq final (simplest final :deep t))
+          (setq final (simplest (without-idle-periods final) :deep t))
           (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
                      (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
             (return final)))))))
