@@ -254,7 +254,13 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             const ExprRef indexed = VariableWithIndex(parameter.get());
             parameters.add(indexed ? indexed.get() : parameter.get());
         }
-    ExprRef value = WithExactValues(valueOf(call->part(2), data).get());
+    ExprRef value = valueOf(call->part(2), data);
+    try {
+        value = WithExactValues(value.get());
+    } catch (NoValueSignal) {
+        if (!IsFunctionPattern(target.get()))
+            throw;
+    }                                 // S(n) = sum(1/k, k, 1, n) is worked out once n is known
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
     if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false)) {
