@@ -10,6 +10,7 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -179,14 +180,21 @@ ExprRef withPatterns(ExprObject const* target)
     return MakeFunctionExpr(head, std::span(parts));
 }
 
+// gamma1 for Gamma, since gamma(x) is a call of that, too.
+std::string nameBeside(std::string_view name)
+{
+    const char first = char(std::tolower(static_cast<unsigned char>(name[0])));
+    const std::string other = first + std::string(name.substr(1));
+    return FunctionMeantBy(other).empty() ? other : other + '1';
+}
+
 // Null: the call stays as it is.
 ExprRef refuseTarget(ExprObject const* target)
 {
     Kernel& kernel = Kernel::running();
     if (ExprObject const* const inUse = nameInUse(target)) {
         const std::string name = inUse->text();
-        const char first = char(std::tolower(static_cast<unsigned char>(name[0])));
-        const std::string other = first + name.substr(1);
+        const std::string other = nameBeside(name);
         kernel.report(
             "Set", "used",
             IsConstant(name)
@@ -206,6 +214,20 @@ ExprRef refuseTarget(ExprObject const* target)
 bool isSideOfEquation(ExprObject const* target)
 {
     return !nameInUse(target) && !target->isCallOf(Symbol::Part) && !IsFunctionPattern(target);
+}
+
+// gamma(v) = 1/sqrt(1 - v^2) makes no function, and gamma(1/2) would be another number than was meant.
+void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
+{
+    if (target->isAtom() || !target->head()->isSymbol() || target->length() != 1 ||
+        !target->part(1)->isSymbol() || !value->contains(target->part(1)))
+        return;
+    const std::string_view name = target->head()->text();
+    if (IsSystemName(name) && NameInBooks(name).empty())
+        Kernel::running().report("Set", "equation",
+                                 Told("This is an equation, since {1} is a function already. Choose another "
+                                      "name for one of your own, such as {2}.",
+                                      {name, nameBeside(name)}));
 }
 
 // Nobody knows x by x = 3 x - 4 before that is solved.
@@ -242,6 +264,15 @@ void remarkOnConstant(ExprObject const* target, ExprObject const* value, ExprObj
              {name + '(' + letter + ')', WriteForm(value, BuiltinSymbol(Symbol::InputForm)), name, letter}));
 }
 
+// In P(I) = R I^2 and n(E) = exp(-E) they are letters, which the algebra would take for the numbers.
+bool hasNumberAsParameter(ExprObject const* target)
+{
+    for (int i = 1; IsFunctionPattern(target) && i <= target->length(); ++i)
+        if (target->part(i, 1)->isSymbol() && IsConstant(target->part(i, 1)->text()))
+            return true;
+    return false;
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
@@ -255,17 +286,22 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             parameters.add(indexed ? indexed.get() : parameter.get());
         }
     ExprRef value = valueOf(call->part(2), data);
+    bool isWorkedOut = !hasNumberAsParameter(target.get());
     try {
-        value = WithExactValues(value.get());
+        if (isWorkedOut)
+            value = WithExactValues(value.get());
     } catch (NoValueSignal) {
         if (!IsFunctionPattern(target.get()))
             throw;
-    }                                 // S(n) = sum(1/k, k, 1, n) is worked out once n is known
+        isWorkedOut = false; // S(n) = sum(1/k, k, 1, n) is, once n is known
+    }
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
     if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false)) {
-        if (isSideOfEquation(target.get()))
+        if (isSideOfEquation(target.get())) {
+            remarkOnKnownFunction(target.get(), value.get());
             return Evaluate(MakeFunctionExpr(Symbol::Equal, target, value).get());
+        }
         refuseTarget(target.get());
         if (target != ExprRef(call->part(1)))
             throw NoValueSignal(); // N[t] has a value of its own
@@ -274,7 +310,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     if (target == ExprRef(call->part(1)))
         remarkOnParameters(target.get(), call->part(2));
     remarkOnConstant(target.get(), value.get(), former.get());
-    return value;
+    return isWorkedOut ? value : ExprRef(Symbol::Null);
 }
 
 ExprRef setDelayed(ExprObject const* call, EvaluationData&)

@@ -63,6 +63,7 @@ constexpr struct
     {"E", std::numbers::e},
     {"Degree", std::numbers::pi / 180},
     {"GoldenRatio", std::numbers::phi},
+    {"EulerGamma", std::numbers::egamma},
 };
 
 constexpr struct
@@ -89,7 +90,8 @@ std::vector<std::string_view> NamedValueNames()
 
 bool IsConstant(std::string_view name)
 {
-    return std::ranges::any_of(Constants, [name](auto const& row) { return row.name == name; });
+    const auto isIt = [name](auto const& row) { return row.name == name; };
+    return std::ranges::any_of(Constants, isIt) || std::ranges::any_of(Signs, isIt);
 }
 
 bool IsNamedValue(std::string_view name)
