@@ -20,13 +20,14 @@
   (let ((named (cond ((null unknowns) nil) ((is-list unknowns) (cdr unknowns)) (t (list unknowns))))
         (letters (variables-in (make-list-of equations))))
     (cond ((null named) (if (= (length letters) (length equations)) (reverse letters) (refuse-unnamed letters)))
-          ((notevery 'is-unknown named) (refuse "unknown-wrong" (from-maxima (find-if-not 'is-unknown named))))
           ((and letters (every (lambda (x) (freeof x (make-list-of equations))) named)) ; b = 0 says nothing of x
            (refuse "unknown-absent" (from-maxima (car named))))
           (t named))))
 (defun is-unknown (x) (or (is-variable x) (is-unknown-function x)))
 ; x = 15 makes a statement about numbers of x^2 = 4, which says nothing of the x that somebody looks for.
-(defun need-letter (unknowns) (when (and (null unknowns) (zerop *places*)) (refuse "unknown-missing")))
+(defun need-letter (unknowns)
+  (when (and (null unknowns) (zerop *places*)) (refuse "unknown-missing"))
+  (mapc 'letter (if (is-list unknowns) (cdr unknowns) (and unknowns (list unknowns)))))
 
 ; Letters may stand beside each other, as equations may: solve(x + y = 3, x - y = 1, x, y).
 (defun letters-beside (options equations)
@@ -543,7 +544,7 @@
 (define |FindRoot| (equations &rest ranges)
   (setq *has-decimals* t)
   (let* ((starts (if (and (is-list (car ranges)) (is-list (cadar ranges))) (cdar ranges) ranges))
-         (unknowns (mapcar 'cadr starts))
+         (unknowns (mapcar (lambda (start) (letter (cadr start))) starts))
          (root (newton (mapcar 'difference-of (equations-of equations)) unknowns
                        (mapcar (lambda (start) (or (real-at (caddr start)) (refuse "unsolved"))) starts))))
     (if root (make-list-of (mapcar 'solution-of unknowns root)) (refuse "unsolved"))))
