@@ -273,6 +273,13 @@ bool hasNumberAsParameter(ExprObject const* target)
     return false;
 }
 
+// As f(x) = If[x > 0, x, 0] does: there is nothing wrong with what can't be calculated before x is known.
+bool waitsForCalls(ExprObject const* target, ExprObject const* body)
+{
+    const std::optional<Remark> remark = IsFunctionPattern(target) ? RemarkOn(body) : std::nullopt;
+    return remark && std::string_view(remark->tag) == "value";
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
@@ -310,7 +317,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     if (target == ExprRef(call->part(1)))
         remarkOnParameters(target.get(), call->part(2));
     remarkOnConstant(target.get(), value.get(), former.get());
-    return isWorkedOut ? value : ExprRef(Symbol::Null);
+    return isWorkedOut && !waitsForCalls(target.get(), value.get()) ? value : ExprRef(Symbol::Null);
 }
 
 ExprRef setDelayed(ExprObject const* call, EvaluationData&)
