@@ -328,6 +328,8 @@ ExprRef choose(ExprObject const* call, EvaluationData&)
 // The letters that a call is about, whose values would be in the way.
 void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>& letters)
 {
+    if (ExprRef indexed = VariableWithIndex(part))
+        return void(letters.push_back(std::move(indexed)));
     if (part->isSymbol())
         letters.emplace_back(part);
     else if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)

@@ -734,11 +734,15 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return MakeFunctionExpr("TagBox", toBoxes(expression->part(1)), expression->head());
     if (row->head == "EventHandler")
         return makeEventBox(expression, toBoxes);
-    if (row->contents == Contents::Pair)
-        return expression->length() != 2
-                   ? nullptr
-                   : MakeFunctionExpr(MakeSymbolExpr(row->box), toBoxes(expression->part(1)),
-                                      toBoxes(expression->part(2)));
+    if (row->contents == Contents::Pair) {
+        if (expression->length() != 2)
+            return nullptr;
+        ExprObject const* const first = expression->part(1);
+        const bool isLetter = first->isSymbol() && IsConstant(first->text()); // as in E₁ and I₁
+        return MakeFunctionExpr(MakeSymbolExpr(row->box),
+                                isLetter ? MakeStringExpr(first->text()) : toBoxes(first),
+                                toBoxes(expression->part(2)));
+    }
     ExprRef box =
         makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
     if (row->contents == Contents::Cells)

@@ -679,7 +679,8 @@ ExprRef WithRanges(ExprRef call)
     };
     std::vector<ExprRef> arguments = {given.front()};
     for (auto range = given.begin() + 1; range != options; range += std::ptrdiff_t(size)) {
-        if (!(*range)->isSymbol() || !std::all_of(range + 1, range + std::ptrdiff_t(size), isValue))
+        const bool isLetter = (*range)->isSymbol() || IsNameWithIndex(range->get());
+        if (!isLetter || !std::all_of(range + 1, range + std::ptrdiff_t(size), isValue))
             return call;
         arguments.push_back(MakeListExpr(std::span(range, size)));
     }
