@@ -526,11 +526,12 @@
   (let ((good 0) (bad 0))
     (at-points (remove x (variables-in (make-list-of (list f at)))) 3
       (lambda ()
-        (let ((errors (loop for h in '(0.02d0 0.01d0)
-                            collect (let ((p (place-beside at 1 h)))
-                                      (and p (with-value (x p) (let ((a (number-at f)) (b (number-at series))) (and a b (abs (- a b))))))))))
-          (when (notany 'null errors)
-            (if (or (< (second errors) 1d-11) (< (second errors) (* (first errors) 1.3d0 (expt 0.5d0 (1+ order))))) (incf good) (incf bad)))))
+        (dolist (side '(1 -1))
+          (let ((errors (loop for h in '(0.02d0 0.01d0)
+                              collect (let ((p (place-beside at side h)))
+                                        (and p (with-value (x p) (let ((a (number-at f)) (b (number-at series))) (and a b (abs (- a b))))))))))
+            (when (notany 'null errors)
+              (if (or (< (second errors) 1d-11) (< (second errors) (* (first errors) 1.3d0 (expt 0.5d0 (1+ order))))) (incf good) (incf bad))))))
       t)
     (and (> good 0) (= bad 0))))
 

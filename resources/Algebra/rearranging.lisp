@@ -278,11 +278,22 @@
 (define |TrigReduce| (x) ($trigreduce x))
 (define |Numerator| (x) ($num x))
 (define |Denominator| (x) ($denom x))
-(define |Coefficient| (x variable &optional (power 1)) ($ratcoef ($expand x) variable power))
+; Of a series those terms that it has up to this power: O(x)^3 says nothing of x^2, but all of x^3.
+(defun terms-up-to (power x variable)
+  (let ((whole ($expand x)))
+    (if (not (has-noun whole '$order)) whole
+        (sum-of-all
+          (remove-if (lambda (term)
+                       (let ((order (power-of (list '($order simp) variable) term)))
+                         (cond ((not (has-noun term '$order)) nil)
+                               ((and (> order 0) (< power (+ order (power-of variable term)))) t)
+                               (t (refuse "unsure")))))
+                     (if (is-call whole 'mplus) (cdr whole) (list whole)))))))
+(define |Coefficient| (x variable &optional (power 1)) ($ratcoef (terms-up-to power x variable) variable power))
 (define |Exponent| (x variable) ($hipow ($expand x) variable))
 (define |CoefficientList| (x variable)
-  (let ((whole ($expand x)))
-    (make-list-of (loop for power from 0 to (whole ($hipow whole variable)) collect ($ratcoef whole variable power)))))
+  (let* ((highest (whole ($hipow ($expand x) variable))) (whole (terms-up-to highest x variable)))
+    (make-list-of (loop for power from 0 to highest collect ($ratcoef whole variable power)))))
 (define |PolynomialQuotient| (a b variable) (plain (cadr ($divide a b variable))))
 (define |PolynomialRemainder| (a b variable) (plain (caddr ($divide a b variable))))
 
