@@ -522,7 +522,8 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
 }
 
 // In sin 30 and sin^2 x a function stands before what it is given; in 30 min and 30 min/h it is a unit.
-static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product)
+static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product,
+                                                       std::span<ExprRef const> letters)
 {
     const auto isDivisor = [](ExprRef const& factor) {
         return factor->isCallOf(Symbol::Power, 2) && factor->part(2)->isMachineInteger() &&
@@ -533,7 +534,8 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
     for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
         const bool isRaised = factors[i]->isCallOf(Symbol::Power, 2) && !isDivisor(factors[i]);
         ExprObject const* const name = isRaised ? factors[i]->part(1) : factors[i].get();
-        const bool isUnset = isWord(name) && !Kernel::running().values.get(name).expression;
+        const bool isUnset = isWord(name) && !Kernel::running().values.get(name).expression &&
+                             std::ranges::find(letters, ExprRef(name)) == letters.end();
         const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();
         if (!function.empty() && !isDivisor(factors[i + 1]))
             return remarkOnSpelling(function);
@@ -646,7 +648,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return remark;
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input))
         return remark;
-    if (std::optional<Remark> remark = remarkOnForgottenBrackets(input))
+    if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;

@@ -222,6 +222,21 @@ bool isGivingValue(std::string_view name, std::string_view before)
     return givesValue(name, before.substr(startOfLast(before)));
 }
 
+// In f(N) = N (N - 1) it stands for what f is given.
+bool isParameter(std::string_view name, std::string_view before)
+{
+    const std::string_view last = before.substr(startOfLast(before));
+    const std::size_t start = last.find_first_not_of(' '), bracket = last.find('(');
+    if (bracket == last.npos || !definesFunction(last, start, bracket))
+        return false;
+    const std::string_view parameters = last.substr(0, last.find(')'));
+    for (std::size_t at = parameters.find(name, bracket); at != last.npos; at = parameters.find(name, at + 1))
+        if (const std::size_t end = at + name.size();
+            startOfName(parameters, end) == at && (end == parameters.size() || !isInName(parameters[end])))
+            return true;
+    return false;
+}
+
 // Whoever writes y' says that y is a function, and whoever writes f[x_] or f(x) = … makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
 {
@@ -286,7 +301,7 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     if (function.empty())
         return IsMadeFunction(name, source) ? std::string(name) : std::string();
     const std::string_view before = source.substr(0, bracket);
-    if (isSaid(gaveValue, name, before)) // N = 10; N(N - 1)
+    if (isSaid(gaveValue, name, before) || isSaid(isParameter, name, before)) // N = 10; N(N - 1)
         return {};
     // After mean = mean(d) the name would be a factor, and the same input another product each time.
     if (isSaid(isGivingValue, name, before))
