@@ -264,7 +264,7 @@ void remarkOnConstant(ExprObject const* target, ExprObject const* value, ExprObj
              {name + '(' + letter + ')', WriteForm(value, BuiltinSymbol(Symbol::InputForm)), name, letter}));
 }
 
-// In P(I) = R I^2 and n(E) = exp(-E) they are letters, which the algebra would take for the numbers.
+// In P(I) = R I^2 and n(E) = e^-E they are letters, which would be taken for the numbers until f is called.
 bool hasNumberAsParameter(ExprObject const* target)
 {
     for (int i = 1; IsFunctionPattern(target) && i <= target->length(); ++i)
@@ -292,8 +292,8 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             const ExprRef indexed = VariableWithIndex(parameter.get());
             parameters.add(indexed ? indexed.get() : parameter.get());
         }
-    ExprRef value = valueOf(call->part(2), data);
     bool isWorkedOut = !hasNumberAsParameter(target.get());
+    ExprRef value = isWorkedOut ? valueOf(call->part(2), data) : ExprRef(call->part(2));
     try {
         if (isWorkedOut)
             value = WithExactValues(value.get());

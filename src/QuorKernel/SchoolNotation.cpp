@@ -185,7 +185,7 @@ bool areNames(std::string_view source)
 // f(x) = … and f(x, y) := … at the beginning of a line.
 bool definesFunction(std::string_view source, std::size_t name, std::size_t bracket)
 {
-    const std::size_t close = source.find(')', bracket);
+    const std::size_t close = source.find(source[bracket] == '[' ? ']' : ')', bracket);
     const std::size_t sign = close == source.npos ? close : source.find_first_not_of(' ', close + 1);
     if (!beginsLine(source, name) || sign == source.npos)
         return false;
@@ -222,18 +222,20 @@ bool isGivingValue(std::string_view name, std::string_view before)
     return givesValue(name, before.substr(startOfLast(before)));
 }
 
-// In f(N) = N (N - 1) it stands for what f is given.
+// In f(N) = N (N - 1) and f[N_] := N (N - 1) it stands for what f is given.
 bool isParameter(std::string_view name, std::string_view before)
 {
     const std::string_view last = before.substr(startOfLast(before));
-    const std::size_t start = last.find_first_not_of(' '), bracket = last.find('(');
+    const std::size_t start = last.find_first_not_of(' '), bracket = last.find_first_of("([");
     if (bracket == last.npos || !definesFunction(last, start, bracket))
         return false;
-    const std::string_view parameters = last.substr(0, last.find(')'));
-    for (std::size_t at = parameters.find(name, bracket); at != last.npos; at = parameters.find(name, at + 1))
-        if (const std::size_t end = at + name.size();
-            startOfName(parameters, end) == at && (end == parameters.size() || !isInName(parameters[end])))
+    const std::string_view given = last.substr(0, last.find_first_of(")]"));
+    for (std::size_t at = given.find(name, bracket); at != given.npos; at = given.find(name, at + 1)) {
+        const std::size_t end = at + name.size();
+        const std::string_view rest = given.substr(end, given.find_first_of(", ", end) - end);
+        if (startOfName(given, end) == at && (rest.empty() || rest == "_"))
             return true;
+    }
     return false;
 }
 
@@ -301,7 +303,7 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     if (function.empty())
         return IsMadeFunction(name, source) ? std::string(name) : std::string();
     const std::string_view before = source.substr(0, bracket);
-    if (isSaid(gaveValue, name, before) || isSaid(isParameter, name, before)) // N = 10; N(N - 1)
+    if (isSaid(gaveValue, name, before) || IsParameter(name, before)) // N = 10; N(N - 1)
         return {};
     // After mean = mean(d) the name would be a factor, and the same input another product each time.
     if (isSaid(isGivingValue, name, before))
@@ -400,6 +402,11 @@ bool IsFactorByItsValue(std::string_view written)
 bool IsMadeFunction(std::string_view name, std::string_view source)
 {
     return isMadeFunction(name, source) || TextBefore::isSaid(isMadeFunction, name);
+}
+
+bool IsParameter(std::string_view name, std::string_view before)
+{
+    return isSaid(isParameter, name, before);
 }
 
 std::vector<std::string> NamesAtSchool()

@@ -20,6 +20,8 @@ std::string FunctionMeantBy(std::string_view written);
 bool IsFactorByItsValue(std::string_view written);
 // Whether whoever writes this text makes a function of that name, as by f[x_] := x^2.
 bool IsMadeFunction(std::string_view name, std::string_view source);
+// Whether this text, which goes on, makes a function that is given a letter of that name.
+bool IsParameter(std::string_view name, std::string_view before);
 // All such names, in small letters: sin, solve, stdev.
 std::vector<std::string> NamesAtSchool();
 // How books write a function of the kernel; empty where they have no name for it.
