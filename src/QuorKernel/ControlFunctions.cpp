@@ -254,7 +254,16 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             const ExprRef indexed = VariableWithIndex(parameter.get());
             parameters.add(indexed ? indexed.get() : parameter.get());
         }
-    ExprRef value = WithExactValues(valueOf(call->part(2), data).get());
+    ExprRef value = valueOf(call->part(2), data);
+    try {
+        value = WithExactValues(value.get());
+    } catch (NoValueSignal) { // a sum up to n may have a value for each n
+        if (!IsFunctionPattern(target.get()) || !assign(target.get(), value.get(), true))
+            throw;
+        Kernel::running().report("Set", "formula",
+                                 Told("The function keeps its formula, which is worked out for each call."));
+        return Symbol::Null;
+    }
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
     if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false)) {
