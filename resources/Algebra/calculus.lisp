@@ -36,7 +36,10 @@
         (t (prepare-derivatives f times)
            (let ((value (attempted '$diff f x times)))
              (when (or (null value) (has-noun value '%derivative)) (refuse "noderivative"))
-             (shortest value (if (is-polynomial-fraction value x) '($ratsimp $factor) '($ratsimp)))))))
+             (without-needless-i (shortest value (if (is-polynomial-fraction value x) '($ratsimp $factor) '($ratsimp))))))))
+; That of an integral which is written by error functions of complex numbers.
+(defun without-needless-i (e)
+  (let ((real (in-time (real-form e)))) (if (and real (are-same e real)) real e)))
 (defun has-noun (e &rest nouns) (and (consp e) (or (member (caar e) nouns) (some (lambda (part) (apply 'has-noun part nouns)) (cdr e)))))
 
 ; For ways that never change a value.
