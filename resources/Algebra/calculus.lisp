@@ -513,12 +513,14 @@
   (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
          (series (attempted '$taylor f x at order)) (plain-series (and series (plain series))))
     (unless (and plain-series (is-series plain-series f x at order)) (refuse "unsure"))
-    (cons '(written)
-          (append (in-rising-powers plain-series (difference x at)) (list (raised (simplifya (list '($order) (difference x at)) nil) (1+ order)))))))
+    (plus plain-series (raised (simplifya (list '($order) (difference x at)) nil) (1+ order)))))
 (setf (get '$order 'head) '|O|)
 (setf (get '|O| 'operator) '$order)
-(defun in-rising-powers (series distance)
-  (stable-sort (reverse (if (is-call series 'mplus) (cdr series) (list series))) '< :key (lambda (term) (power-of distance term))))
+; Of a sum with an O, which comes last.
+(defun in-rising-powers (terms)
+  (let* ((last (remove-if-not 'is-order terms)) (order (car last)) (distance (cadr (if (is-call order 'mexpt) (cadr order) order))))
+    (append (stable-sort (reverse (remove-if 'is-order terms)) '< :key (lambda (term) (power-of distance term))) last)))
+(defun is-order (term) (is-call (if (is-call term 'mexpt) (cadr term) term) '$order))
 (defun power-of (base term)
   (cond ((alike1 term base) 1)
         ((is-call term 'mtimes) (reduce '+ (mapcar (lambda (factor) (power-of base factor)) (cdr term))))
@@ -538,10 +540,9 @@
     (and (> good 0) (= bad 0))))
 
 (define |Normal| (series)
-  (if (is-call series 'mplus 'written)
-      (let ((terms (remove-if (lambda (term) (has-noun term '$order)) (cdr series))))
-        (if (cdr terms) (cons (car series) terms) (or (car terms) 0)))
-      series))
+  (let ((terms (if (is-call series 'mplus) (cdr series) (list series))))
+    (if (notany 'is-order terms) series
+        (let ((plain (remove-if 'is-order (in-rising-powers terms)))) (if (cdr plain) (cons '(written) plain) (or (car plain) 0))))))
 
 ; Sums and products.
 

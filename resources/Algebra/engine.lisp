@@ -240,8 +240,7 @@
 
 ; What maxima has been answered meanwhile doesn't hold any more behind it.
 (defun apply-head (head arguments)
-  (unless (eq head '|Normal|) (setq arguments (mapcar 'settled arguments)))
-  (let ((result (catch 'macsyma-quit (unwind-protect (list 'done (applied head arguments)) (clearsign)))))
+  (let ((result (catch 'macsyma-quit (unwind-protect (list 'done (applied head (mapcar 'settled arguments))) (clearsign)))))
     (if (and (consp result) (eq (car result) 'done)) (cadr result) (refuse-failure head))))
 
 (defun applied (head arguments)
@@ -303,9 +302,9 @@
 
 (defun call-from-maxima (operator arguments expression)
   (case operator
-    (mplus (cons '|Plus| (if (is-long expression)
-                             (mapcar 'long-sum-term (reverse arguments))
-                             (mapcar 'from-maxima (in-order-of-terms arguments)))))
+    (mplus (cons '|Plus| (cond ((some 'is-order arguments) (mapcar 'from-maxima (in-rising-powers arguments)))
+                               ((is-long expression) (mapcar 'long-sum-term (reverse arguments)))
+                               (t (mapcar 'from-maxima (in-order-of-terms arguments))))))
     (mtimes (product-tree arguments))
     (mexpt (power-tree (car arguments) (cadr arguments)))
     (factored (cons '|Times| (mapcar (lambda (factor) (if (eql (cadr factor) 1) (car factor) (cons '|Power| factor))) arguments)))
@@ -541,7 +540,7 @@
   (cond ((or (is-call expression 'mlist 'mequal 'rule 'written '$matrix 'mlessp 'mgreaterp 'mleqp 'mgeqp))
          (cons (car expression) (mapcar 'to-decimals (cdr expression))))
         ((is-unit expression) expression)
-        ((not (has-letters expression)) (decimal-value expression))
+        ((not (or (has-letters expression) (has-noun expression '$order))) (decimal-value expression))
         ((atom expression) expression)
         ((is-call expression 'mexpt)
          (destructuring-bind (base exponent) (cdr expression)

@@ -332,7 +332,7 @@ TEST(Results, KeepFormulasFromBooksAsTheyAre)
     Student student;
     for (std::string const formula :
          {"a*x^2 + b*x + c", "x^2 + p*x + q", "x^3 + a*x^2 + b*x + c", "m*x + b", "g*t^2/2 + v*t + s",
-          "a^3 + 3*a^2*b + 3*a*b^2 + b^3", "w^2*t + r*t*u"}) {
+          "a^3 + 3*a^2*b + 3*a*b^2 + b^3", "w^2*t + r*t*u", "1 - x^2/2 + x^4/24 + O[x]^5"}) {
         const Answer answer = student.answerTo("ToString(" + formula + ")");
         ASSERT_TRUE(answer.value && answer.value->isString()) << formula << '\n' << answer.messages;
         EXPECT_EQ(answer.value->text(), formula);
