@@ -529,7 +529,9 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 ExprRef Algebra::answerOfUser(ExprObject const* question)
 {
     Kernel& kernel = Kernel::running();
-    if (kernel.dynamics.current()) // the front end waits for what it shows
+    // The front end waits for what it shows, and the letter of a function stands for all values.
+    const auto isAskedAbout = [question](ExprRef const& letter) { return question->contains(letter.get()); };
+    if (kernel.dynamics.current() || std::ranges::any_of(kernel.values.open, isAskedAbout))
         return nullptr;
     std::vector<ExprRef> buttons;
     for (int i = 1; i <= question->length(); ++i) {

@@ -255,10 +255,13 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             parameters.add(indexed ? indexed.get() : parameter.get());
         }
     ExprRef value = valueOf(call->part(2), data);
+    const bool isFunction = IsFunctionPattern(target.get()) && !nameInUse(target.get());
+    for (int i = 1; isFunction && i <= target->length(); ++i)
+        parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
     try {
         value = WithExactValues(value.get());
     } catch (NoValueSignal) { // a sum up to n may have a value for each n
-        if (!IsFunctionPattern(target.get()) || !assign(target.get(), value.get(), true))
+        if (!isFunction || !assign(target.get(), value.get(), true))
             throw;
         Kernel::running().report("Set", "formula",
                                  Told("The function keeps its formula, which is worked out for each call."));

@@ -506,6 +506,8 @@ TEST(Questions, EndWithTheirWindow)
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
     const test::KernelProcess kernel;
     kernel.receiveUntil("InputNamePacket");
+    kernel.enter("f(b) = integrate(exp(-b x), x, 0, inf)"); // whatever b is
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("keeps its formula"), std::string::npos);
     constexpr int abort = -1;
     for (auto const& [choice, result] : {std::pair(0, "$Aborted"), std::pair(abort, "$Aborted"),
                                          std::pair(1, "FractionBox[\"1\", \"b\"]")}) {
