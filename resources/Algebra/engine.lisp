@@ -210,8 +210,8 @@
           ((and (cdar head) (null (cddar head)) given (null (cdr given)))
            (let ((place '|place|))
              (with-integrals
-               (maxima-substitute (car given) (variable-of place)
-                                  (derivative (evaluate-to-derive (called-with place function)) (variable-of place) (cadar head))))))
+               (value-given (derivative (evaluate-to-derive (called-with place function)) (variable-of place) (cadar head))
+                            (variable-of place) (car given)))))
           (t (refuse "unknown" head)))))
 (mapc 'know-name '(|Function| |Slot| |place|))
 (defun called-with (letter function)
