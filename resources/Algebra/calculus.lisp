@@ -55,9 +55,9 @@
 (defun value-of-piece (f x at) (or (attempt (maxima-substitute at x (piece-at f x (real-at at)))) '$und))
 ; Other pieces may have none there: sin(1/x) at 0.
 (defun value-given (f x at)
-  (if (and (is-call f 'piecewise) (real-at at) (every (lambda (piece) (null (remove x (variables-in (caddr piece))))) (cdadr f)))
-      (value-of-piece f x at)
-      (maxima-substitute at x f)))
+  (if (and (real-at at) (has-known-pieces f x)) (value-of-piece f x at) (maxima-substitute at x f)))
+(defun has-known-pieces (f x)
+  (and (is-call f 'piecewise) (every (lambda (piece) (null (remove x (variables-in (caddr piece))))) (cdadr f))))
 (defun slope-at (f x at)
   (flet ((from (side name)
            (let* ((rise (difference (piece-at f x (place-beside at side 1d-6)) (value-of-piece f x at)))
@@ -504,6 +504,8 @@
     is-there))
 
 (defun one-limit (f x at side)
+  (when (and (has-known-pieces f x) (or (member at '($inf $minf)) (real-at at)))
+    (setq f (piece-at f x (case at ($inf 1d9) ($minf -1d9) (t (place-beside at (if (eq side '$minus) -1 1) 1d-6))))))
   (let ((value (let ((*is-generic* t)) (found-limit f x at side))))
     (unless (or *is-generic* (is-limit value f x at side nil)) (setq value (found-limit f x at side)))
     (if (atom value) value (simplest value))))
