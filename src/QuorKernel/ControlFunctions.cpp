@@ -254,7 +254,19 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             const ExprRef indexed = VariableWithIndex(parameter.get());
             parameters.add(indexed ? indexed.get() : parameter.get());
         }
-    ExprRef value = WithExactValues(valueOf(call->part(2), data).get());
+    ExprRef value = valueOf(call->part(2), data);
+    const bool isFunction = IsFunctionPattern(target.get()) && !nameInUse(target.get());
+    for (int i = 1; isFunction && i <= target->length(); ++i)
+        parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
+    try {
+        value = WithExactValues(value.get());
+    } catch (NoValueSignal) { // a sum up to n may have a value for each n
+        if (!isFunction || !assign(target.get(), value.get(), true))
+            throw;
+        Kernel::running().report("Set", "formula",
+                                 Told("The function keeps its formula, which is worked out for each call."));
+        return Symbol::Null;
+    }
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
     if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false)) {
@@ -314,7 +326,7 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || call->length() > 4)
         return nullptr;
-    ExprRef condition = valueOf(call->part(1), data);
+    ExprRef condition = valueOf(AsCondition(call->part(1)).get(), data);
     if (condition != Symbol::True && condition != Symbol::False)
         condition = WithExactValues(condition.get()); // of products of matrices, for example
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
@@ -327,15 +339,17 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 // does.
 ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
 {
-    const ExprRef pieces = call->length() ? valueOf(call->part(1), data) : ExprRef(Symbol::Null);
-    if (!pieces->isList() || call->length() > 2)
+    if (call->length() < 1 || call->length() > 2)
+        return nullptr;
+    const ExprRef pieces = call->part(1)->isList() ? ExprRef(call->part(1)) : valueOf(call->part(1), data);
+    if (!pieces->isList())
         return nullptr;
     ExprRef otherwise = call->length() > 1 ? valueOf(call->part(2), data) : nullptr;
     std::vector<ExprRef> open;
-    for (ExprRef const& piece : ArgumentsOf(call->part(1)->isList() ? call->part(1) : pieces.get())) {
+    for (ExprRef const& piece : ArgumentsOf(pieces.get())) {
         if (!piece->isListOf(2))
             return nullptr;
-        const ExprRef condition = valueOf(piece->part(2), data);
+        const ExprRef condition = valueOf(AsCondition(piece->part(2)).get(), data);
         if (condition == Symbol::True) {
             otherwise = valueOf(piece->part(1), data);
             break;

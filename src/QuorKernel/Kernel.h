@@ -125,7 +125,7 @@ private:
     ExprRef evaluate(ExprObject const* expression);
     void answerInputs(std::function<std::vector<ExprRef>()> const& read);
     void answerInput(ExprObject const* input);
-    ExprRef remarked(std::function<ExprRef()> const& work);
+    ExprRef remarked(ExprObject const* input, std::function<ExprRef()> const& work);
     void sendResult(ExprObject const* value);
 
     // Interruptions.
