@@ -303,6 +303,7 @@ void Kernel::enterText(ExprObject const* content)
 void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 {
     writtenCalls.clear();
+    writtenFactors.clear();
     try {
         for (ExprRef const& input : read()) {
             if (dialogDepth > 0 && input->isCallOf("Return", 0)) {

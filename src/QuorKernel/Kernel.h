@@ -88,6 +88,7 @@ public:
     // The factors before round brackets in what is being answered, as they are typed, and whether those would
     // be needless.
     std::map<std::string, bool, std::less<>> writtenCalls;
+    std::set<std::string, std::less<>> writtenFactors; // those before a *
     ExprRef resultForm;
     Language language = Language::English; // of messages
     bool hasSentNames = false;             // the front end knows the functions of this kernel
