@@ -185,7 +185,8 @@ bool isAnyOf(ExprRef const& box, std::span<std::u16string_view const> signs)
     return std::ranges::any_of(signs, [&](std::u16string_view sign) { return isToken(box.get(), sign); });
 }
 
-// How many boxes belong to the product behind the first one. Its brackets may stand among them.
+// How many boxes belong to the product behind the first one, which the dx of an integral ends. Its brackets
+// may stand among them.
 std::size_t countToEndOfProduct(std::span<ExprRef const> boxes)
 {
     constexpr std::u16string_view opening[] = {u"(", u"[", u"{"}, closing[] = {u")", u"]", u"}"},
@@ -194,7 +195,8 @@ std::size_t countToEndOfProduct(std::span<ExprRef const> boxes)
     int depth = 0;
     for (std::size_t at = 1; at < boxes.size(); ++at) {
         depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(boxes[at], closing));
-        if (at > 1 && (depth < 0 || (depth == 0 && isAnyOf(boxes[at], ends))))
+        const bool isEnd = isAnyOf(boxes[at], ends) || isSignOfIntegral(boxes[at].get());
+        if (at > 1 && (depth < 0 || (depth == 0 && isEnd)))
             return at;
     }
     return boxes.size();
