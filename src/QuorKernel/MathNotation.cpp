@@ -280,6 +280,14 @@ bool IsDifferential(ExprObject const* box)
            std::string_view(box->text(2)) == "Differential" && Kernel::running().algebra.isInstalled();
 }
 
+// With its limits or without.
+static bool beginsIntegral(ExprRef const& box)
+{
+    return isToken(box.get(), u"\u222B") ||
+           ((box->hasHead("SubsuperscriptBox") || box->hasHead("UnderoverscriptBox")) && box->length() > 0 &&
+            isToken(box->part(1), u"\u222B"));
+}
+
 // The letters of dx, as it is typed.
 static bool isTypedDifferential(ExprObject const* box)
 {
@@ -297,6 +305,8 @@ std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::stri
         above.pop_back();
         above.insert(above.end(), last.begin(), last.end());
     }
+    if (std::ranges::any_of(above, beginsIntegral)) // whose dx it is
+        return {};
     const bool hasSign = above.size() > 1 && isSignOfIntegral(above[above.size() - 2].get());
     if (!hasSign && !(isTypedDifferential(above.back().get()) && IsInIntegral(before)))
         return {};
