@@ -28,15 +28,56 @@
 
 (defun derivative (f x times)
   (cond ((is-call f 'mlist 'mequal) (cons (car f) (mapcar (lambda (part) (derivative part x times)) (cdr f))))
-        ((is-call f 'piecewise)
-         (flet ((of (value) (derivative value x times)))
-           (list* (car f) (make-list-of (mapcar (lambda (piece) (make-list-of (list (of (cadr piece)) (caddr piece)))) (cdadr f))) (mapcar #'of (cddr f)))))
         ((not (symbolp x))
          (let ((letter (letter-for x))) (put-letter letter x (derivative (put-letter x letter f) letter times))))
+        ((is-call f 'piecewise)
+         (loop repeat times do (setq f (derivative-of-pieces f x)))
+         f)
         (t (prepare-derivatives f times)
            (let ((value (attempted '$diff f x times)))
              (when (or (null value) (has-noun value '%derivative)) (refuse "noderivative"))
-             (shortest value (if (is-polynomial-fraction value x) '($ratsimp $factor) '($ratsimp)))))))
+             (without-needless-i (shortest value (if (is-polynomial-fraction value x) '($ratsimp $factor) '($ratsimp))))))))
+
+; Where pieces meet, neither of them knows the slope: |x| has none at 0.
+(defun derivative-of-pieces (f x)
+  (flet ((with-values (of) (list* (car f) (make-list-of (mapcar (lambda (piece) (make-list-of (list (funcall of (cadr piece)) (caddr piece)))) (cdadr f)))
+                                  (mapcar of (cddr f)))))
+    (let ((slopes (with-values (lambda (value) (derivative value x 1)))))
+      (dolist (at (borders-of f x) slopes)
+        (let ((slope (slope-at f x at)) (condition (call-of 'mequal x at)))
+          (unless (eq (compare-values (value-of-piece slopes x at) slope) 'yes)
+            (setq slopes (list* (car slopes)
+                                (make-list-of (cons (make-list-of (list slope condition))
+                                                    (remove condition (cdadr slopes) :test 'alike1 :key 'caddr)))
+                                (cddr slopes)))))))))
+(defun piece-at (f x point)
+  (let ((piece (with-value (x point) (find-if (lambda (piece) (holds (caddr piece))) (cdadr f))))) (if piece (cadr piece) (or (caddr f) 0))))
+(defun value-of-piece (f x at) (or (attempt (maxima-substitute at x (piece-at f x (real-at at)))) '$und))
+; Other pieces may have none there: sin(1/x) at 0.
+(defun value-given (f x at)
+  (if (and (real-at at) (has-known-pieces f x)) (value-of-piece f x at) (maxima-substitute at x f)))
+(defun has-known-pieces (f x)
+  (and (is-call f 'piecewise) (every (lambda (piece) (null (remove x (variables-in (caddr piece))))) (cdadr f))))
+(defun slope-at (f x at)
+  (flet ((from (side name)
+           (let* ((rise (difference (piece-at f x (place-beside at side 1d-6)) (value-of-piece f x at)))
+                  (outcome (catch 'refused (list 'found (one-limit (divided rise (difference x at)) x at name)))))
+             (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) '$und))))
+    (let ((slope (from 1 '$plus))) (if (eq (compare-values slope (from -1 '$minus)) 'yes) slope '$und))))
+; The numbers between the conditions; none where these have other letters.
+(defun borders-of (f x)
+  (let ((borders nil))
+    (labels ((gather (fact)
+               (cond ((atom fact))
+                     ((is-call fact 'mand 'mor 'mnot) (mapc #'gather (cdr fact)))
+                     ((not (equal (variables-in fact) (list x))) (return-from borders-of nil))
+                     (t (dolist (solution (cdr (attempted '$solve (difference (cadr fact) (caddr fact)) x)))
+                          (let ((at (caddr solution))) (when (and (freeof x at) (real-at at)) (pushnew at borders :test 'alike1))))))))
+      (dolist (piece (cdadr f) borders) (gather (caddr piece))))))
+
+; That of an integral which is written by error functions of complex numbers.
+(defun without-needless-i (e)
+  (let ((real (in-time (real-form e)))) (if (and real (are-same e real)) real e)))
 (defun has-noun (e &rest nouns) (and (consp e) (or (member (caar e) nouns) (some (lambda (part) (apply 'has-noun part nouns)) (cdr e)))))
 
 ; For ways that never change a value.
@@ -463,6 +504,8 @@
     is-there))
 
 (defun one-limit (f x at side)
+  (when (and (has-known-pieces f x) (or (member at '($inf $minf)) (real-at at)))
+    (setq f (piece-at f x (case at ($inf 1d9) ($minf -1d9) (t (place-beside at (if (eq side '$minus) -1 1) 1d-6))))))
   (let ((value (let ((*is-generic* t)) (found-limit f x at side))))
     (unless (or *is-generic* (is-limit value f x at side nil)) (setq value (found-limit f x at side)))
     (if (atom value) value (simplest value))))
@@ -510,12 +553,14 @@
   (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
          (series (attempted '$taylor f x at order)) (plain-series (and series (plain series))))
     (unless (and plain-series (is-series plain-series f x at order)) (refuse "unsure"))
-    (cons '(written)
-          (append (in-rising-powers plain-series (difference x at)) (list (raised (simplifya (list '($order) (difference x at)) nil) (1+ order)))))))
+    (plus plain-series (raised (simplifya (list '($order) (difference x at)) nil) (1+ order)))))
 (setf (get '$order 'head) '|O|)
 (setf (get '|O| 'operator) '$order)
-(defun in-rising-powers (series distance)
-  (stable-sort (reverse (if (is-call series 'mplus) (cdr series) (list series))) '< :key (lambda (term) (power-of distance term))))
+; Of a sum with an O, which comes last.
+(defun in-rising-powers (terms)
+  (let* ((last (remove-if-not 'is-order terms)) (order (car last)) (distance (cadr (if (is-call order 'mexpt) (cadr order) order))))
+    (append (stable-sort (reverse (remove-if 'is-order terms)) '< :key (lambda (term) (power-of distance term))) last)))
+(defun is-order (term) (is-call (if (is-call term 'mexpt) (cadr term) term) '$order))
 (defun power-of (base term)
   (cond ((alike1 term base) 1)
         ((is-call term 'mtimes) (reduce '+ (mapcar (lambda (factor) (power-of base factor)) (cdr term))))
@@ -536,10 +581,9 @@
     (and (> good 0) (= bad 0))))
 
 (define |Normal| (series)
-  (if (is-call series 'mplus 'written)
-      (let ((terms (remove-if (lambda (term) (has-noun term '$order)) (cdr series))))
-        (if (cdr terms) (cons (car series) terms) (or (car terms) 0)))
-      series))
+  (let ((terms (if (is-call series 'mplus) (cdr series) (list series))))
+    (if (notany 'is-order terms) series
+        (let ((plain (remove-if 'is-order (in-rising-powers terms)))) (if (cdr plain) (cons '(written) plain) (or (car plain) 0))))))
 
 ; Sums and products.
 

@@ -180,7 +180,24 @@
         ((member (car tree) '(|Function| |Slot|)) (refuse "function"))
         ((eq (car tree) '|Real|) (apply 'long-decimal (cdr tree)))
         ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
+        ((and (eq (car tree) '|D|) (cddr tree))
+         (with-integrals (apply-head (car tree) (cons (evaluate-to-derive (cadr tree)) (mapcar 'evaluate (cddr tree))))))
         (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
+
+; The derivative of an integral up to x needs no formula for that, which may have none.
+(defun evaluate-to-derive (tree)
+  (cond ((atom tree) (evaluate tree))
+        ((member (car tree) '(|Plus| |Times| |Power|)) (apply-head (car tree) (mapcar 'evaluate-to-derive (cdr tree))))
+        ((and (eq (car tree) '|Integrate|) (null (cdddr tree)) (consp (caddr tree)) (= (length (caddr tree)) 4))
+         (destructuring-bind (f range) (mapcar 'evaluate (cdr tree))
+           (if (or (is-list f) (null (variables-in (make-list-of (cddr range))))) (apply-head (car tree) (list f range))
+               (simplifya (list* '(%integrate) f (cdr range)) nil))))
+        (t (evaluate tree))))
+; With those that were left.
+(defun with-integrals (e)
+  (cond ((is-call e '%integrate) (apply 'definite-integral (cdr e)))
+        ((has-noun e '%integrate) (simplifya (cons (list (caar e)) (mapcar 'with-integrals (cdr e))) nil))
+        (t e)))
 
 ; y'' alone is a call without anything given, or the derivative of the formula y by its only letter.
 (defun evaluate-call-of-call (tree)
@@ -193,8 +210,9 @@
            (let ((formula (evaluate function))) (derivative formula (only-letter formula) (cadar head))))
           ((and (cdar head) (null (cddar head)) given (null (cdr given)))
            (let ((place '|place|))
-             (maxima-substitute (car given) (variable-of place)
-                                (derivative (evaluate (called-with place function)) (variable-of place) (cadar head)))))
+             (with-integrals
+               (value-given (derivative (evaluate-to-derive (called-with place function)) (variable-of place) (cadar head))
+                            (variable-of place) (car given)))))
           (t (refuse "unknown" head)))))
 (mapc 'know-name '(|Function| |Slot| |place|))
 (defun called-with (letter function)
@@ -223,8 +241,7 @@
 
 ; What maxima has been answered meanwhile doesn't hold any more behind it.
 (defun apply-head (head arguments)
-  (unless (eq head '|Normal|) (setq arguments (mapcar 'settled arguments)))
-  (let ((result (catch 'macsyma-quit (unwind-protect (list 'done (applied head arguments)) (clearsign)))))
+  (let ((result (catch 'macsyma-quit (unwind-protect (list 'done (applied head (mapcar 'settled arguments))) (clearsign)))))
     (if (and (consp result) (eq (car result) 'done)) (cadr result) (refuse-failure head))))
 
 (defun applied (head arguments)
@@ -286,9 +303,9 @@
 
 (defun call-from-maxima (operator arguments expression)
   (case operator
-    (mplus (cons '|Plus| (if (is-long expression)
-                             (mapcar 'long-sum-term (reverse arguments))
-                             (mapcar 'from-maxima (in-order-of-terms arguments)))))
+    (mplus (cons '|Plus| (cond ((some 'is-order arguments) (mapcar 'from-maxima (in-rising-powers arguments)))
+                               ((is-long expression) (mapcar 'long-sum-term (reverse arguments)))
+                               (t (mapcar 'from-maxima (in-order-of-terms arguments))))))
     (mtimes (product-tree arguments))
     (mexpt (power-tree (car arguments) (cadr arguments)))
     (factored (cons '|Times| (mapcar (lambda (factor) (if (eql (cadr factor) 1) (car factor) (cons '|Power| factor))) arguments)))
@@ -525,7 +542,7 @@
   (cond ((or (is-call expression 'mlist 'mequal 'rule 'written '$matrix 'mlessp 'mgreaterp 'mleqp 'mgeqp))
          (cons (car expression) (mapcar 'to-decimals (cdr expression))))
         ((or (is-unit expression) (is-index expression)) expression)
-        ((not (has-letters expression)) (decimal-value expression))
+        ((not (or (has-letters expression) (has-noun expression '$order))) (decimal-value expression))
         ((atom expression) expression)
         ((is-call expression 'mexpt)
          (destructuring-bind (base exponent) (cdr expression)

@@ -6,8 +6,8 @@
   (loop for p in (data points) for i from 1
         collect (cond ((not (is-list p)) (list i p)) ((= (length (cdr p)) 2) (cdr p)) (t (refuse "points")))))
 
-; The least squares, exactly. In a formula such as a x + b the letters get the values that fit. It may be written with a
-; name, y = a x + b.
+; The least squares: of fractions exactly, of logarithms and roots as decimals. In a formula such as a x + b the letters get
+; the values that fit. It may be written with a name, y = a x + b.
 (define |Fit| (points functions x)
   (if (is-list functions) (linear-fit points functions x) (fitted-formula points (height-in functions) x)))
 (defun height-in (formula) (if (is-call formula 'mequal) (caddr formula) formula))
@@ -19,9 +19,13 @@
         (linear-fit points (make-list-of slopes) x)
         (dolist (found (cdr (apply-head '|FindFit| (list points formula (make-list-of names) x))) formula)
           (setq formula (maxima-substitute (caddr found) (cadr found) formula))))))
+(defun as-fraction (value)
+  (let ((number (and (not (is-rational value)) (real-at value))))
+    (if number (progn (setq *has-decimals* t) (fraction-of number)) value)))
 (defun linear-fit (points functions x)
-  (let* ((all (places-and-heights points)) (basis (data functions))
-         (rows (mapcar (lambda (p) (mapcar (lambda (f) (maxima-substitute (car p) (letter x) f)) basis)) all)) (right (mapcar 'cadr all)))
+  (let* ((all (places-and-heights points)) (basis (data functions)) (plain (if (variables-in points) 'identity 'as-fraction))
+         (rows (mapcar (lambda (p) (mapcar (lambda (f) (funcall plain (maxima-substitute (car p) (letter x) f))) basis)) all))
+         (right (mapcar (lambda (p) (funcall plain (cadr p))) all)))
     (flet ((sum-of-products (a b) (sum-of-all (mapcar 'times a b))))
       (let* ((columns (columns-of rows))
              (normal (make-list-of (mapcar (lambda (a) (make-list-of (mapcar (lambda (b) (sum-of-products a b)) columns))) columns)))
@@ -63,7 +67,7 @@
                          (cond ((and next (<= (car next) size))
                                 (setq best next damping (/ damping 5))
                                 (when (every (lambda (a b) (<= (abs (- a b)) (* 1d-13 (abs a)))) (cadr next) values) (return best)))
-                               ((> damping 1d12) (return best))
+                               ((or (> damping 1d12) (and next (< (- (car next) size) (* 1d-12 size)))) (return best))
                                (t (setq damping (* damping 5))))))))))
              (sought (points start sizes order)
                (let* ((values (loop for letter in others for k from 1 collect (or (cadr (assoc letter starts)) (* k start))))
@@ -81,7 +85,7 @@
         (dolist (order (remove-duplicates (list order (reverse order)) :test 'equal))
           (dolist (start (list (/ span) (/ span 10))) (when order (setq best (better (sought few start sizes order) best)))))
         (setq best (nearest all (cadr best)))
-        (unless best (refuse "unsolved"))
+        (unless (and best (every 'is-finite (caddr best))) (refuse "unsolved"))
         (make-list-of (loop for (letter) in starts for k = (position letter factors)
                             collect (solution-of letter (if k (nth k (caddr best)) (nth (position letter others) (cadr best))))))))))
 
@@ -93,17 +97,26 @@
 
 (defun inner-product (a b) (let ((sum 0d0)) (loop for x in a for y in b do (incf sum (* x y))) sum))
 (defun without (columns counts right)
-  (loop for column in columns for count in counts do (setq right (mapcar (lambda (r c) (- r (* count c))) right column)))
+  (loop for column in columns for count in counts
+        do (setq right (loop for r in right for c in column collect (- r (* count c)))))
   right)
-; How often each column is taken so that they come as near as they can. None counts for more because its numbers are large.
+; How often each column is taken so that they come as near as they can: the first, and the others without what they share with
+; it. None counts for more because its numbers are large, or for nothing because they are as small as e^-500.
 (defun nearest-sum (columns right &optional (damping 0))
-  (let* ((products (mapcar (lambda (a) (mapcar (lambda (b) (inner-product a b)) columns)) columns))
-         (sizes (loop for row in products for i from 0 collect (max 1d-300 (sqrt (nth i row)))))
-         (counts (solve-numbers (loop for row in products for size in sizes for i from 0
-                                      collect (loop for p in row for other in sizes for j from 0
-                                                    collect (+ (/ p size other) (if (= i j) damping 0))))
-                                (loop for column in columns for size in sizes collect (/ (inner-product column right) size)))))
-    (and counts (mapcar '/ counts sizes))))
+  (labels ((counts (columns right)
+             (when columns
+               (let* ((first (car columns)) (size (inner-product first first)))
+                 (when (< size 1d-28) (return-from nearest-sum nil))
+                 (flet ((share (column) (/ (inner-product first column) size)))
+                   (let* ((shares (mapcar #'share (cdr columns)))
+                          (rest (mapcar (lambda (column share) (without (list first) (list share) column)) (cdr columns) shares))
+                          (others (counts rest (without (list first) (list (share right)) right))))
+                     (cons (- (share right) (inner-product shares others)) others)))))))
+    (let* ((sizes (mapcar (lambda (column) (max 1d-300 (loop for value in column maximize (abs value)))) columns))
+           (damped (loop for column in columns for size in sizes for i from 0
+                         collect (append (loop for j from 0 below (length columns) collect (if (= i j) (sqrt damping) 0d0))
+                                         (loop for value in column collect (/ value size))))))
+      (mapcar '/ (counts damped (append (mapcar (constantly 0d0) columns) right)) sizes))))
 
 ; A search goes by few points: of many, by the highest and the lowest of each part. Between them a curve may not swing, so
 ; that there are points, too.

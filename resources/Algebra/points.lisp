@@ -113,7 +113,9 @@
     (%asec (cl:acos (/ 1 (calculate (cadr e)))))
     (%acsc (cl:asin (/ 1 (calculate (cadr e)))))
     (%acoth (cl:atanh (/ 1 (calculate (cadr e)))))
-    (piecewise (let ((piece (find-if (lambda (piece) (holds (caddr piece))) (cdadr e)))) (calculate (if piece (cadr piece) (or (caddr e) 0)))))
+    ; A corner without a slope is no gap in the numbers around it.
+    (piecewise (let ((piece (find-if (lambda (piece) (and (not (eq (cadr piece) '$und)) (holds (caddr piece)))) (cdadr e))))
+                 (calculate (if piece (cadr piece) (or (caddr e) 0)))))
     ((%integrate %derivative %limit %at %sum %product mlist $matrix mequal) (no-value))
     (t (if (get (caar e) 'function-name) (no-value) (calculate-special e)))))
 

@@ -88,7 +88,7 @@ public:
     {
         if (--depth > 0)
             return;
-        hasFailed = false;
+        wasGivenUp = std::exchange(hasFailed, false);
         MeasuredValues::forget();
     }
     EvaluationLevel(EvaluationLevel const&) = delete;
@@ -96,6 +96,8 @@ public:
 
     static bool isGivenUp() { return hasFailed; }
     static void giveUp() { hasFailed = true; }
+
+    static inline bool wasGivenUp = false; // the last whole evaluation
 
 private:
     static inline int depth = 0;
@@ -356,6 +358,11 @@ ExprRef EvaluateOptionExpression(ExprObject const* expression, EvaluationData& d
 ExprRef EvaluateInFrontEnd(ExprObject const* expression, EvaluationData& data)
 {
     return expression ? Evaluation(data).valueOf(withoutOuterDynamic(expression)) : nullptr;
+}
+
+bool WasEvaluationGivenUp()
+{
+    return EvaluationLevel::wasGivenUp;
 }
 
 bool IsAnsweredInFrontEnd(ExprObject const* expression, EvaluationData const& data)

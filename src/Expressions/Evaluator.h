@@ -38,6 +38,8 @@ struct EvaluationData
 ExprRef EvaluateOptionExpression(ExprObject const* expression, EvaluationData& data);
 // The value as far as it goes here.
 ExprRef EvaluateInFrontEnd(ExprObject const* expression, EvaluationData& data);
+// Whether the last value was given up, $Failed: it led back to itself without an end, or grew too large.
+bool WasEvaluationGivenUp();
 // Whether EvaluateInFrontEnd would answer all of it. Evaluates nothing.
 bool IsAnsweredInFrontEnd(ExprObject const* expression, EvaluationData const& data);
 

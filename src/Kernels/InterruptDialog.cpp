@@ -3,7 +3,9 @@
 #include "Kernels/InterruptProtocol.h"
 #include "Kernels/Kernel.h"
 #include "Notebook/Notebook.h"
+#include "Options/CommandNumbers.h"
 #include "Options/StyleOptionNumbers.h"
+#include "Platform/Commands.h"
 #include "Platform/Dialogs/DialogTable.h"
 #include "Platform/Dialogs/ItemDialog.h"
 #include "Platform/EventLoop.h"
@@ -30,6 +32,15 @@ public:
     InterruptDialog(Kernel const& kernel, InterruptKind kind)
         : ItemDialog(DialogID::KernelInterrupt), kernel(kernel), kind(kind)
     {}
+
+    // The key that stops an evaluation also does so here.
+    bool doCommand(CommandRecord const& record) override
+    {
+        if (record.command != CommandOrOption::EvaluatorAbort || !kernel)
+            return ItemDialog::doCommand(record);
+        AbortEvaluation(*kernel);
+        return true;
+    }
 
 private:
     void updateTitle() override { PutKernelIntoTitle(*this, kernel); }

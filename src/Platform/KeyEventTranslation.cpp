@@ -247,6 +247,7 @@ DesktopEvent KeyPress(std::string_view name)
     event.keyCode = key.code;
     event.modifiers = key.modifiers;
     if (key.code && key.code < Qt::Key_Escape)
-        event.text = String(FromUTF8(name).substr(FromUTF8(name).size() - 1));
+        event.text = key.code == Qt::Key_Space ? String(u" ")
+                                               : String(FromUTF8(name).substr(FromUTF8(name).size() - 1));
     return event;
 }

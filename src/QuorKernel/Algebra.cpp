@@ -339,16 +339,22 @@ void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>&
         letters.emplace_back(part->head()); // y[x]
 }
 
+bool connectsConditions(ExprObject const* part)
+{
+    return part->isCallOf(Symbol::And) || part->isCallOf("Or");
+}
+
 // In x = 2 && y = 3 both are equations, though = comes last elsewhere.
 ExprRef equationOf(ExprRef const& left, ExprRef const& right)
 {
-    if (!left->isCallOf(Symbol::And) && !right->isCallOf(Symbol::And))
+    const bool isBehind = connectsConditions(right.get());
+    if (!isBehind && !connectsConditions(left.get()))
         return MakeFunctionExpr(Symbol::Equal, left, right);
-    const bool isBehind = right->isCallOf(Symbol::And);
-    std::vector<ExprRef> parts = ArgumentsOf(isBehind ? right.get() : left.get());
+    ExprRef const& joined = isBehind ? right : left;
+    std::vector<ExprRef> parts = ArgumentsOf(joined.get());
     ExprRef& side = isBehind ? parts.front() : parts.back();
     side = isBehind ? equationOf(left, side) : equationOf(side, right);
-    return MakeFunctionExpr(Symbol::And, std::span(parts));
+    return MakeFunctionExpr(joined->head(), std::span(parts));
 }
 
 // Among what a function of the algebra is given, = can give no value to a name.
@@ -409,6 +415,15 @@ bool hasCalculation(ExprObject const* value)
     return false;
 }
 
+}
+
+ExprRef AsCondition(ExprObject const* written)
+{
+    const bool isEquation = written->isCallOf(Symbol::Set, 2);
+    if (!isEquation && !connectsConditions(written) && !written->isCallOf("Not"))
+        return written;
+    const ExprRef parts = ExprMapParts(written, AsCondition);
+    return isEquation ? equationOf(parts->part(1), parts->part(2)) : parts;
 }
 
 bool IsFormula(ExprObject const* value)
@@ -518,7 +533,9 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 ExprRef Algebra::answerOfUser(ExprObject const* question)
 {
     Kernel& kernel = Kernel::running();
-    if (kernel.dynamics.current()) // the front end waits for what it shows
+    // The front end waits for what it shows, and the letter of a function stands for all values.
+    const auto isAskedAbout = [question](ExprRef const& letter) { return question->contains(letter.get()); };
+    if (kernel.dynamics.current() || std::ranges::any_of(kernel.values.open, isAskedAbout))
         return nullptr;
     std::vector<ExprRef> buttons;
     for (int i = 1; i <= question->length(); ++i) {

@@ -46,6 +46,9 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call);
 // The call with the values of all else that it is given.
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
 
+// A = that stands as a condition asks, and gives no name a value.
+ExprRef AsCondition(ExprObject const* written);
+
 // Whether all of it is mathematics, so that the algebra understands it.
 bool IsFormula(ExprObject const* value);
 // The value with all that is exact in it worked out; the value itself where nothing is.

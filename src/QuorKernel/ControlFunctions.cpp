@@ -273,18 +273,13 @@ bool hasNumberAsParameter(ExprObject const* target)
     return false;
 }
 
-// As f(x) = If[x > 0, x, 0] does: there is nothing wrong with what can't be calculated before x is known.
-bool waitsForCalls(ExprObject const* target, ExprObject const* body)
-{
-    const std::optional<Remark> remark = IsFunctionPattern(target) ? RemarkOn(body) : std::nullopt;
-    return remark && std::string_view(remark->tag) == "value";
-}
-
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
     const ExprRef target = withPatterns(call->part(1));
+    if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
+        return Symbol::Null;
     const ExprRef former = Kernel::running().values.get(target->head()).expression;
     OpenSymbols parameters(Kernel::running().values.open); // in f(x) = x^2, whatever x is
     if (target != ExprRef(call->part(1)))
@@ -292,15 +287,18 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             const ExprRef indexed = VariableWithIndex(parameter.get());
             parameters.add(indexed ? indexed.get() : parameter.get());
         }
-    bool isWorkedOut = !hasNumberAsParameter(target.get());
-    ExprRef value = isWorkedOut ? valueOf(call->part(2), data) : ExprRef(call->part(2));
+    ExprRef value = valueOf(call->part(2), data);
+    const bool isFunction = IsFunctionPattern(target.get()) && !nameInUse(target.get());
+    for (int i = 1; isFunction && i <= target->length(); ++i)
+        parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
     try {
-        if (isWorkedOut)
-            value = WithExactValues(value.get());
-    } catch (NoValueSignal) {
-        if (!IsFunctionPattern(target.get()))
+        value = WithExactValues(value.get());
+    } catch (NoValueSignal) { // a sum up to n may have a value for each n
+        if (!isFunction || !assign(target.get(), value.get(), true))
             throw;
-        isWorkedOut = false; // S(n) = sum(1/k, k, 1, n) is, once n is known
+        Kernel::running().report("Set", "formula",
+                                 Told("The function keeps its formula, which is worked out for each call."));
+        return Symbol::Null;
     }
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
@@ -317,7 +315,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     if (target == ExprRef(call->part(1)))
         remarkOnParameters(target.get(), call->part(2));
     remarkOnConstant(target.get(), value.get(), former.get());
-    return isWorkedOut && !waitsForCalls(target.get(), value.get()) ? value : ExprRef(Symbol::Null);
+    return value;
 }
 
 ExprRef setDelayed(ExprObject const* call, EvaluationData&)
@@ -363,7 +361,7 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || call->length() > 4)
         return nullptr;
-    ExprRef condition = valueOf(call->part(1), data);
+    ExprRef condition = valueOf(AsCondition(call->part(1)).get(), data);
     if (condition != Symbol::True && condition != Symbol::False)
         condition = WithExactValues(condition.get()); // of products of matrices, for example
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
@@ -376,15 +374,17 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 // does.
 ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
 {
-    const ExprRef pieces = call->length() ? valueOf(call->part(1), data) : ExprRef(Symbol::Null);
-    if (!pieces->isList() || call->length() > 2)
+    if (call->length() < 1 || call->length() > 2)
+        return nullptr;
+    const ExprRef pieces = call->part(1)->isList() ? ExprRef(call->part(1)) : valueOf(call->part(1), data);
+    if (!pieces->isList())
         return nullptr;
     ExprRef otherwise = call->length() > 1 ? valueOf(call->part(2), data) : nullptr;
     std::vector<ExprRef> open;
-    for (ExprRef const& piece : ArgumentsOf(call->part(1)->isList() ? call->part(1) : pieces.get())) {
+    for (ExprRef const& piece : ArgumentsOf(pieces.get())) {
         if (!piece->isListOf(2))
             return nullptr;
-        const ExprRef condition = valueOf(piece->part(2), data);
+        const ExprRef condition = valueOf(AsCondition(piece->part(2)).get(), data);
         if (condition == Symbol::True) {
             otherwise = valueOf(piece->part(1), data);
             break;

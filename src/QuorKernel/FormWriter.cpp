@@ -18,6 +18,7 @@
 #include "Synaptor/NumberText.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <span>
 #include <vector>
@@ -176,9 +177,11 @@ struct BoxPieces
     {
         return pieces.size() == 1 ? pieces[0] : MakeFunctionExpr("RowBox", MakeListExpr(std::span(pieces)));
     }
-    // A bracket would call the name before it, were the product typed.
+    // Were the product typed, a bracket would call the name before it, and 73 127 could be one number.
     Piece timesSign(Piece const& left, Piece const& right) const
     {
+        if (isPowerOfNumber(left.get()) && isPowerOfNumber(right.get()))
+            return MakeStringExprFromUnicode(u"×");
         const bool looksLikeCall = beginsWithBracket(right.get()) && endsWithFunction(left.get());
         return token(looksLikeCall ? "*" : " ");
     }
@@ -191,6 +194,12 @@ struct BoxPieces
     Piece power(Piece base, Piece exponent) const
     {
         return MakeFunctionExpr("SuperscriptBox", base, exponent);
+    }
+    static bool isPowerOfNumber(ExprObject const* box)
+    {
+        while (box->isCallOf("SuperscriptBox", 2))
+            box = box->part(1);
+        return box->isString() && std::isdigit(static_cast<unsigned char>(box->text()[0]));
     }
     static bool beginsWithBracket(ExprObject const* box)
     {

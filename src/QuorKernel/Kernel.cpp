@@ -303,6 +303,7 @@ void Kernel::enterText(ExprObject const* content)
 void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 {
     writtenCalls.clear();
+    writtenFactors.clear();
     try {
         for (ExprRef const& input : read()) {
             if (dialogDepth > 0 && input->isCallOf("Return", 0)) {
@@ -322,7 +323,7 @@ void Kernel::answerInput(ExprObject const* input)
 {
     const unsigned reportsBefore = reports;
     const Temporarily exact(keepsExact, algebra.isInstalled());
-    ExprRef value = debugger.unmarked(remarked([&] { return evaluate(input); }));
+    ExprRef value = debugger.unmarked(remarked(input, [&] { return evaluate(input); }));
     if (reports == reportsBefore && !keepsExact)
         value = GatherNumbers(value.get());
     outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);
@@ -335,10 +336,13 @@ void Kernel::answerInput(ExprObject const* input)
         sendResult(value.get());
 }
 
-ExprRef Kernel::remarked(std::function<ExprRef()> const& work)
+ExprRef Kernel::remarked(ExprObject const* input, std::function<ExprRef()> const& work)
 {
     const Temporarily explaining(formerReports, reports);
     const ExprRef value = work();
+    OpenSymbols parameters(values.open); // they need no values
+    for (ExprRef const& parameter : ParametersDefinedBy(debugger.unmarked(input).get()))
+        parameters.add(parameter.get());
     remarkOn(value);
     return value;
 }
@@ -354,7 +358,7 @@ void Kernel::remarkOn(ExprRef const& value)
 ExprRef Kernel::carryOutRequest(ExprObject const* request, std::function<ExprRef()> const& work)
 {
     const Temporarily silent(formerReports, {});
-    return request->head()->isCallOf(Symbol::Function) ? remarked(work) : work();
+    return request->head()->isCallOf(Symbol::Function) ? remarked(request, work) : work();
 }
 
 void Kernel::enterAndReturn(ExprObject const* content)

@@ -88,6 +88,7 @@ public:
     // The factors before round brackets in what is being answered, as they are typed, and whether those would
     // be needless.
     std::map<std::string, bool, std::less<>> writtenCalls;
+    std::set<std::string, std::less<>> writtenFactors; // those before a *
     ExprRef resultForm;
     Language language = Language::English; // of messages
     bool hasSentNames = false;             // the front end knows the functions of this kernel
@@ -125,7 +126,7 @@ private:
     ExprRef evaluate(ExprObject const* expression);
     void answerInputs(std::function<std::vector<ExprRef>()> const& read);
     void answerInput(ExprObject const* input);
-    ExprRef remarked(std::function<ExprRef()> const& work);
+    ExprRef remarked(ExprObject const* input, std::function<ExprRef()> const& work);
     void sendResult(ExprObject const* value);
 
     // Interruptions.

@@ -185,7 +185,8 @@ bool isAnyOf(ExprRef const& box, std::span<std::u16string_view const> signs)
     return std::ranges::any_of(signs, [&](std::u16string_view sign) { return isToken(box.get(), sign); });
 }
 
-// How many boxes belong to the product behind the first one. Its brackets may stand among them.
+// How many boxes belong to the product behind the first one, which the dx of an integral ends. Its brackets
+// may stand among them.
 std::size_t countToEndOfProduct(std::span<ExprRef const> boxes)
 {
     constexpr std::u16string_view opening[] = {u"(", u"[", u"{"}, closing[] = {u")", u"]", u"}"},
@@ -194,7 +195,8 @@ std::size_t countToEndOfProduct(std::span<ExprRef const> boxes)
     int depth = 0;
     for (std::size_t at = 1; at < boxes.size(); ++at) {
         depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(boxes[at], closing));
-        if (at > 1 && (depth < 0 || (depth == 0 && isAnyOf(boxes[at], ends))))
+        const bool isEnd = isAnyOf(boxes[at], ends) || isSignOfIntegral(boxes[at].get());
+        if (at > 1 && (depth < 0 || (depth == 0 && isEnd)))
             return at;
     }
     return boxes.size();
@@ -278,6 +280,14 @@ bool IsDifferential(ExprObject const* box)
            std::string_view(box->text(2)) == "Differential" && Kernel::running().algebra.isInstalled();
 }
 
+// With its limits or without.
+static bool beginsIntegral(ExprRef const& box)
+{
+    return isToken(box.get(), u"\u222B") ||
+           ((box->hasHead("SubsuperscriptBox") || box->hasHead("UnderoverscriptBox")) && box->length() > 0 &&
+            isToken(box->part(1), u"\u222B"));
+}
+
 // The letters of dx, as it is typed.
 static bool isTypedDifferential(ExprObject const* box)
 {
@@ -295,6 +305,8 @@ std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::stri
         above.pop_back();
         above.insert(above.end(), last.begin(), last.end());
     }
+    if (std::ranges::any_of(above, beginsIntegral)) // whose dx it is
+        return {};
     const bool hasSign = above.size() > 1 && isSignOfIntegral(above[above.size() - 2].get());
     if (!hasSign && !(isTypedDifferential(above.back().get()) && IsInIntegral(before)))
         return {};

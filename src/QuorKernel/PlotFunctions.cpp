@@ -456,9 +456,8 @@ ExprRef drawHistogram(ExprObject const* call)
         if (heights[i] > 0)
             drawn.push_back(MakeFunctionExpr("Rectangle", MakeListExpr({edge(i), 0.}),
                                              MakeListExpr({edge(i + 1), heights[i]})));
-    heights.push_back(0);
     options.addLegend({LegendMark::Area}, NamesAbove(call->part(1)));
-    options.showAxes({edge(0), edge(classes.count)}, ExtentOf(heights));
+    options.showAxes(MakeListExpr({edge(0), 0.}).get()); // beside the bars, which would hide its numbers
     return options.makeGraphics("Graphics", MakeListExpr(std::span(drawn)), OptionsOfPlots);
 }
 

@@ -321,8 +321,12 @@ void PlotOptions::showAxes(ExprObject const* origin)
     if (given("PlotRange"))
         set("PlotRangeClipping", Symbol::True);
     ExprObject const* const frame = given("Frame");
-    if (frame && frame != BuiltinSymbol(Symbol::False) && frame != BuiltinSymbol(Symbol::None))
+    if (frame && frame != BuiltinSymbol(Symbol::False) && frame != BuiltinSymbol(Symbol::None)) {
         set("Axes", Symbol::False);
+        if (ExprObject const* const labels = given("AxesLabel"))
+            set("FrameLabel",
+                labels->isList() ? ExprRef(labels) : MakeListExpr(Symbol::None, ExprRef(labels)));
+    }
     const auto placeOn = [&](int axis) -> ExprRef {
         const std::optional<Extent> range = givenRange(axis);
         return !range                                ? ExprRef(origin->part(axis))

@@ -64,7 +64,7 @@ public:
 
     // With the axis, where it is near; unless the call says another range.
     void showHeights(Extent const& heights);
-    // They cross at 0, or else where the data begin. A frame takes their place.
+    // They cross at 0, or else where the data begin. A frame takes their place, and their labels.
     void showAxes(Extent const& places, Extent const& heights);
     // Of several plots in one picture: where the call gives no range, they cross at this place.
     void showAxes(ExprObject const* origin);

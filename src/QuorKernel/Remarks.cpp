@@ -302,7 +302,9 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (!isFormula && !(call->head()->isSymbol() && IsFunctionName(call->head()->text())))
         return std::nullopt;
     ExprObject const* const unset = FindUnsetSymbol(call);
-    if (isFormula && (unset || call->length() == 0 || isExact(call)))
+    std::vector<ExprRef> const& open = Kernel::running().values.open;
+    const bool isWaiting = unset && std::ranges::find(open, ExprRef(unset)) != open.end();
+    if (isWaiting || (isFormula && (unset || call->length() == 0 || isExact(call))))
         return std::nullopt;
     return Remark{"value",
                   unset ? TextOnUnsetSymbol(call, unset) : Told("{1} can't be calculated.", {textOf(call)})};
@@ -477,6 +479,9 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 
 std::optional<Remark> RemarkOn(ExprObject const* value)
 {
+    if (value == BuiltinSymbol(Symbol::Failed) && WasEvaluationGivenUp())
+        return Remark{"recursion", Told("This leads on and on. A function that calls itself says where that "
+                                        "ends: f(n) = if(n < 1, 1, n f(n - 1)).")};
     if (Kernel::running().keepsExact && IsFormula(value))
         return remarkOnFormula(value);
     if (value->isSymbol())
@@ -535,7 +540,8 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         const bool isRaised = factors[i]->isCallOf(Symbol::Power, 2) && !isDivisor(factors[i]);
         ExprObject const* const name = isRaised ? factors[i]->part(1) : factors[i].get();
         const bool isUnset = isWord(name) && !Kernel::running().values.get(name).expression &&
-                             std::ranges::find(letters, ExprRef(name)) == letters.end();
+                             std::ranges::find(letters, ExprRef(name)) == letters.end() &&
+                             !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
         const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();
         if (!function.empty() && !isDivisor(factors[i + 1]))
             return remarkOnSpelling(function);
@@ -543,16 +549,24 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
     return std::nullopt;
 }
 
+std::vector<ExprRef> ParametersDefinedBy(ExprObject const* input)
+{
+    const bool defines = (input->isCallOf(Symbol::Set, 2) || input->isCallOf(Symbol::SetDelayed, 2)) &&
+                         !input->part(1)->isAtom() && parametersOf(input->part(1)->head()) > 0;
+    std::vector<ExprRef> parameters = defines ? ArgumentsOf(input->part(1)) : std::vector<ExprRef>();
+    for (ExprRef& parameter : parameters)
+        if (parameter->isCallOf("Pattern", 2))
+            parameter = parameter->part(1);
+    return parameters;
+}
+
 // What an input derives by, solves for and the like, and the parameters of the function that it makes. Lists
 // begin with the variable that goes through a range.
 static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
 {
-    const bool defines = (call->isCallOf(Symbol::Set, 2) || call->isCallOf(Symbol::SetDelayed, 2)) &&
-                         !call->part(1)->isAtom() && parametersOf(call->part(1)->head()) > 0;
-    std::vector<ExprRef> letters = defines ? ArgumentsOf(call->part(1)) : LettersOfCall(call);
-    for (ExprRef& letter : letters)
-        if (letter->isCallOf("Pattern", 2))
-            letter = letter->part(1);
+    std::vector<ExprRef> letters = ParametersDefinedBy(call);
+    if (letters.empty())
+        letters = LettersOfCall(call);
     for (int i = 2; !call->isList() && i <= call->length(); ++i)
         if (call->part(i)->isList() && call->part(i)->length() > 1)
             letters.emplace_back(call->part(i)->part(1));

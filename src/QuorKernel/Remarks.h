@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct Remark
 {
@@ -18,6 +19,8 @@ std::optional<Remark> RemarkOn(ExprObject const* value);
 // On what an input means here without a word: powers and products of matrices are those of their entries, and
 // sin(x) in what is evaluated later, such as a definition, is a product.
 std::optional<Remark> RemarkOnInput(ExprObject const* input);
+// The letters of f(x, y) = …; none of another input.
+std::vector<ExprRef> ParametersDefinedBy(ExprObject const* input);
 // On what the algebra could not answer.
 std::optional<Remark> RemarkOnRefused(ExprObject const* formula);
 

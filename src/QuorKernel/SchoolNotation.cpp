@@ -577,6 +577,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             continue;
         }
         char sign = source[at];
+        if (sign == '*')
+            Kernel::running().writtenFactors.emplace(nameBefore(source, at));
         if (sign == '(') {
             std::string power = takePower(result);
             const std::string base = takeBase(result);

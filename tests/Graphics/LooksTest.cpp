@@ -60,6 +60,10 @@ TEST(GraphicsLooks, AreTheSameHoweverTheyAreSaid)
          "0}]}, Axes -> True, LabelStyle -> {FontSize -> 16, FontWeight -> \"Bold\"}, TicksStyle -> "
          "{FontSize -> "
          "7}]"},
+        {"GraphicsBox[CircleBox[], Axes -> True, PlotLabel -> \"x\", LabelStyle -> {Large, RGBColor[1, 0, "
+         "0]}]",
+         "GraphicsBox[CircleBox[], Axes -> True, PlotLabel -> \"x\", LabelStyle -> {FontSize -> Large, "
+         "FontColor -> RGBColor[1, 0, 0]}]"},
         // Directives around a graphic that stands in another.
         {"GraphicsBox[{RGBColor[1, 0, 0], AbsoluteThickness[3], Opacity[0.5], "
          "InsetBox[GraphicsBox[CircleBox[], "

@@ -34,6 +34,7 @@ TEST(KeyEventTranslation, FindsCommandsByKeyModifiersAndContext)
         {"Command-Home", KeyContext::EditableBox, "SelectAll MovePrevious "},
         {"a", KeyContext::Plain, "InsertChar:a "},
         {"Shift-A", KeyContext::Plain, "InsertChar:A "},
+        {"Space", KeyContext::Plain, "InsertChar:  "},
         {"Command-a", KeyContext::Plain, ""}, // a menu's
         {"Option-a", KeyContext::Plain, ""},
         {"F25", KeyContext::Plain, ""},

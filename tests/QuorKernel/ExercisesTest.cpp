@@ -332,7 +332,7 @@ TEST(Results, KeepFormulasFromBooksAsTheyAre)
     Student student;
     for (std::string const formula :
          {"a*x^2 + b*x + c", "x^2 + p*x + q", "x^3 + a*x^2 + b*x + c", "m*x + b", "g*t^2/2 + v*t + s",
-          "a^3 + 3*a^2*b + 3*a*b^2 + b^3", "w^2*t + r*t*u"}) {
+          "a^3 + 3*a^2*b + 3*a*b^2 + b^3", "w^2*t + r*t*u", "1 - x^2/2 + x^4/24 + O[x]^5"}) {
         const Answer answer = student.answerTo("ToString(" + formula + ")");
         ASSERT_TRUE(answer.value && answer.value->isString()) << formula << '\n' << answer.messages;
         EXPECT_EQ(answer.value->text(), formula);
@@ -348,7 +348,8 @@ TEST(Results, AreSolutionsAsBooksHaveThem)
          {std::pair("solve(c^2 = a^2 + b^2, a)[[2, 2]]", "Sqrt[c^2 - b^2]"),
           std::pair("solve(m v^2/2 = m g h, v)[[2, 2]]", "Sqrt[2*g*h]"),
           std::pair("solve(cos(x) = 0, x)[[1, 2]]", "Pi/2 + Pi*C[1]"),
-          std::pair("diff(x^(1/3), x)", "1/(3*x^(2/3))"), std::pair("0.5 - x", "0.5 - x")}) {
+          std::pair("diff(x^(1/3), x)", "1/(3*x^(2/3))"), std::pair("0.5 - x", "0.5 - x"),
+          std::pair("diff(piecewise({{x^2, x < 0}, {x, x >= 0}}), x) /. x -> 0", "Indeterminate")}) {
         const Answer answer = student.answerTo("ToString(" + std::string(input) + ")");
         ASSERT_TRUE(answer.value && answer.value->isString()) << input << '\n' << answer.messages;
         EXPECT_STREQ(answer.value->text(), solution);
@@ -506,6 +507,8 @@ TEST(Questions, EndWithTheirWindow)
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
     const test::KernelProcess kernel;
     kernel.receiveUntil("InputNamePacket");
+    kernel.enter("f(b) = integrate(exp(-b x), x, 0, inf)"); // whatever b is
+    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("keeps its formula"), std::string::npos);
     constexpr int abort = -1;
     for (auto const& [choice, result] : {std::pair(0, "$Aborted"), std::pair(abort, "$Aborted"),
                                          std::pair(1, "FractionBox[\"1\", \"b\"]")}) {

@@ -2,8 +2,10 @@
 #pragma once
 
 #include "Expressions/LinkExpr.h"
+#include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
+#include "Foundation/Text/UTF8.h"
 #include "Support/Folders.h"
 #include "Support/Patience.h"
 #include "Synaptor/Handles.h"
@@ -59,7 +61,7 @@ public:
             const ExprRef packet = receive();
             if (!packet)
                 return packets + "nothing: " + SYErrorMessage(link) + "\n";
-            packets += packet->debugPrint() + "\n";
+            packets += ToUTF8(WidenBytes(packet->debugPrint().c_str())) + "\n";
             if (packet->hasHead(head.c_str()))
                 return packets;
         }

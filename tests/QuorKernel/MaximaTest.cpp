@@ -146,18 +146,35 @@ TEST_F(MaximaSession, NamesAndTextsStayTheSameInTheNextInput)
 // Integrals and their kin that have no other value, in the notation of books.
 TEST_F(MaximaSession, WhatIsLeftAsItIsCanBeTypedAgain)
 {
-    for (char const* const formula :
-         {"integrate(h(x), x) + 1", "2*integrate(h(x) + 1, x, 0, 3)", "y*sum(1/k^2 + k!, k, 1, n)",
-          "limit(h(x)*x, x, 3)", "'diff(y, x)", "diff(h(x) + y, x)*y", "limit(h(x) + y, x, 3)", "(y!)!",
-          "%gamma*(y + 1)", "'diff(y, x, 2) + y", "diff(h(x), x, 2)^2", "product(h(k), k, 1, n)/2",
-          "z[i][j]^2", "taylor(1/x, x, 0, 2)", "hypergeometric([1], [2], x)", "'diff(z[1], x) + z[2]",
-          "'diff(z[1], z[2], 2)"}) {
+    for (char const* const formula : {"integrate(h(x), x) + 1",
+                                      "2*integrate(h(x) + 1, x, 0, 3)",
+                                      "y*sum(1/k^2 + k!, k, 1, n)",
+                                      "limit(h(x)*x, x, 3)",
+                                      "'diff(y, x)",
+                                      "diff(h(x) + y, x)*y",
+                                      "limit(h(x) + y, x, 3)",
+                                      "(y!)!",
+                                      "%gamma*(y + 1)",
+                                      "'diff(y, x, 2) + y",
+                                      "diff(h(x), x, 2)^2",
+                                      "product(h(k), k, 1, n)/2",
+                                      "z[i][j]^2",
+                                      "taylor(1/x, x, 0, 2)",
+                                      "hypergeometric([1], [2], x)",
+                                      "'diff(z[1], x) + z[2]",
+                                      "'diff(z[1], z[2], 2)",
+                                      "factor(20002)",
+                                      "'integrate('diff(h(x, y), x), y, g(x), 1)",
+                                      "'integrate(h(x), x)/7",
+                                      "'integrate('integrate(h(x), x, 0, y)/y, y)"}) {
         const ExprRef boxes =
             boxesOf(MakeFunctionExpr("EnterTextPacket", MakeStringExpr("a: " + std::string(formula))));
         ASSERT_TRUE(boxes) << formula;
-        boxesOf(MakeFunctionExpr(
+        ASSERT_TRUE(boxesOf(MakeFunctionExpr(
             "EnterExpressionPacket",
-            MakeFunctionExpr("MakeExpression", test::asSent(boxes.get()), Symbol::StandardForm)));
+            MakeFunctionExpr("MakeExpression", test::asSent(boxes.get()), Symbol::StandardForm))))
+            << formula << '\n'
+            << boxes->debugPrint();
         const std::string difference = answerTo("ratsimp(a - %)");
         EXPECT_NE(difference.find("BoxData[\"0\""), difference.npos) << formula << '\n'
                                                                      << boxes->debugPrint() << '\n'

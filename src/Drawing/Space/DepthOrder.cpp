@@ -32,7 +32,7 @@ SortedPiece::Corner between(SortedPiece::Corner const& a, SortedPiece::Corner co
 {
     const auto share = float(part);
     return {a.place + (b.place - a.place) * part, a.color * (1 - share) + b.color * share,
-            a.opacity + share * (b.opacity - a.opacity), false};
+            a.opacity + share * (b.opacity - a.opacity), a.isOutline, a.isBesideRest};
 }
 
 // Finds planes that cut few pieces and leave as many on one side as on the other. Where each polygon has all
@@ -135,7 +135,7 @@ void orderByDistance(Pieces& pieces, SceneEye const& eye)
 }
 
 void CutPiece(SortedPiece const& piece, SpaceGeometry::PlaneEquation const& plane, SortedPiece& front,
-              SortedPiece& behind)
+              SortedPiece& behind, SortedPiece const* later)
 {
     for (SortedPiece* part : {&front, &behind}) {
         part->corners.clear();
@@ -147,6 +147,11 @@ void CutPiece(SortedPiece const& piece, SpaceGeometry::PlaneEquation const& plan
         const double distance = plane.distance(corner.place);
         return distance > tolerance ? 1 : distance < -tolerance ? -1 : 0;
     };
+    // Edges that come to lie in the plane are no outline.
+    const auto beginCut = [later](SortedPiece& part) {
+        part.corners.back().isOutline = false;
+        part.corners.back().isBesideRest = &part == later;
+    };
     for (std::size_t i = 0; i < count; ++i) {
         SortedPiece::Corner const &here = piece.corners[i], &next = piece.corners[(i + 1) % count];
         const int side = sideOf(here), nextSide = sideOf(next);
@@ -154,18 +159,17 @@ void CutPiece(SortedPiece const& piece, SpaceGeometry::PlaneEquation const& plan
             front.corners.push_back(here);
         if (side <= 0)
             behind.corners.push_back(here);
-        // Edges that come to lie in the plane are no outline.
         if (side == 0 && nextSide < 0)
-            front.corners.back().isOutline = false;
+            beginCut(front);
         if (side == 0 && nextSide > 0)
-            behind.corners.back().isOutline = false;
+            beginCut(behind);
         if (i >= edges || side * nextSide >= 0)
             continue;
         const double from = plane.distance(here.place), to = plane.distance(next.place);
-        SortedPiece::Corner cut = between(here, next, from / (from - to));
+        const SortedPiece::Corner cut = between(here, next, from / (from - to));
         front.corners.push_back(cut);
         behind.corners.push_back(cut);
-        (side > 0 ? behind : front).corners.back().isOutline = here.isOutline;
+        beginCut(side > 0 ? front : behind);
     }
     const std::size_t least = std::min<std::size_t>(count, 3);
     for (SortedPiece* part : {&front, &behind})
@@ -204,13 +208,17 @@ SortedPieces FromBackToFront(std::vector<SortedPiece> all, SceneEye const& eye)
         }
 
         const PlaneChoice::Chosen chosen = choice.choose(pieces);
+        const bool seesFront =
+            chosen.plane.normal() == Vector3{} ||
+            (eye.isAtInfinity ? Dot(chosen.plane.normal(), eye.place) : chosen.plane.distance(eye.place)) > 0;
         Pieces inFront, inPlane, behind;
         for (std::size_t i = 0; i < pieces.size(); ++i) {
             SortedPiece& piece = pieces[i];
             const Sides sides = i == chosen.polygon ? Sides{} : sidesOf(piece, chosen.plane);
             if (sides.isInFront && sides.isBehind) {
                 ++cuts;
-                CutPiece(piece, chosen.plane, inFront.emplace_back(), behind.emplace_back());
+                SortedPiece &front = inFront.emplace_back(), &back = behind.emplace_back();
+                CutPiece(piece, chosen.plane, front, back, seesFront ? &front : &back);
                 for (Pieces* list : {&inFront, &behind})
                     if (list->back().corners.empty())
                         list->pop_back();
@@ -218,9 +226,6 @@ SortedPieces FromBackToFront(std::vector<SortedPiece> all, SceneEye const& eye)
                 (sides.isInFront ? inFront : sides.isBehind ? behind : inPlane).push_back(std::move(piece));
             }
         }
-        const bool seesFront =
-            chosen.plane.normal() == Vector3{} ||
-            (eye.isAtInfinity ? Dot(chosen.plane.normal(), eye.place) : chosen.plane.distance(eye.place)) > 0;
         parts.push_back({std::move(seesFront ? inFront : behind)});
         parts.push_back({std::move(inPlane), true});
         parts.push_back({std::move(seesFront ? behind : inFront)});

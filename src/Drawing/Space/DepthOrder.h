@@ -17,6 +17,8 @@ struct SortedPiece
         float opacity = 1;
         // Of the edge to the next corner; of a line's point, that it was not made by cutting.
         bool isOutline = false;
+        // Of that edge: the piece was cut there, and its other part is drawn before this one.
+        bool isBesideRest = false;
     };
 
     std::vector<Corner> corners;
@@ -24,9 +26,9 @@ struct SortedPiece
     std::uint32_t owner = 0;            // whose piece it is; the caller counts them
 };
 
-// Cuts the piece; either part may have no corners.
+// Cuts the piece; either part may have no corners. One may be drawn later than the other.
 void CutPiece(SortedPiece const& piece, SpaceGeometry::PlaneEquation const& plane, SortedPiece& front,
-              SortedPiece& behind);
+              SortedPiece& behind, SortedPiece const* later = nullptr);
 
 struct SortedPieces
 {

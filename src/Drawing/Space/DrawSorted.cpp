@@ -7,6 +7,7 @@
 #include "Drawing/Space/SceneLighting.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 
 namespace {
@@ -67,7 +68,8 @@ private:
     double plainPieces(SortedPiece const& piece) const;
     void drawPiece(SortedPiece const& piece);
     void drawSurface(SortedPiece const& piece, SurfaceStyle const& style);
-    void drawEdges(SortedPiece const& piece, LineStyle const& style);
+    // The edges for which this holds, of the corner where they begin.
+    void drawEdges(SortedPiece const& piece, std::function<bool(Corner const&)> const& isDrawn);
     void addToLine(SortedPiece const& piece);
     void endLine();
     void beginStroke(SceneColor const& color, double opacity, SceneLength const& width);
@@ -340,8 +342,18 @@ void SortedDrawing::drawSurface(SortedPiece const& piece, SurfaceStyle const& st
     if (isOpaque) {
         graphics.setForeground(color);
         graphics.setOpacity(1);
+        // None where it would cover lines: along those of the piece, and close beside them where it was cut.
+        const auto hasSeam = [&style](Corner const& corner) {
+            return !corner.isBesideRest && !(corner.isOutline && style.edges);
+        };
         graphics.setLineWidth(seamWidth);
-        graphics.frameAndFillPolygon(points, &color);
+        graphics.setLineCap(LineCap::Butt);
+        if (std::ranges::all_of(piece.corners, hasSeam)) {
+            graphics.frameAndFillPolygon(points, &color);
+        } else {
+            graphics.fillPolygon(points, &color);
+            drawEdges(piece, hasSeam);
+        }
     } else if (isPlain) {
         graphics.setOpacity(opacity);
         graphics.fillPolygon(points, &color);
@@ -353,14 +365,13 @@ void SortedDrawing::drawSurface(SortedPiece const& piece, SurfaceStyle const& st
         FillInPlainPieces(graphics, {shaded[0], shaded[i], shaded[i + 1]});
 }
 
-void SortedDrawing::drawEdges(SortedPiece const& piece, LineStyle const& style)
+void SortedDrawing::drawEdges(SortedPiece const& piece, std::function<bool(Corner const&)> const& isDrawn)
 {
     const std::size_t count = piece.corners.size();
-    const auto isOutline = [&](std::size_t i) { return piece.corners[i % count].isOutline; };
+    const auto isDrawnFrom = [&](std::size_t i) { return isDrawn(piece.corners[i % count]); };
     std::size_t start = 0;
-    while (start < count && isOutline(start))
+    while (start < count && isDrawnFrom(start))
         ++start;
-    beginStroke(style.color, style.opacity, style.thickness);
     std::vector<Point> points;
     if (start == count) {
         for (Corner const& corner : piece.corners)
@@ -369,7 +380,7 @@ void SortedDrawing::drawEdges(SortedPiece const& piece, LineStyle const& style)
     }
     // From the first edge that is none, round once.
     for (std::size_t i = start + 1; start < count && i <= start + count; ++i) {
-        if (isOutline(i)) {
+        if (isDrawnFrom(i)) {
             if (points.empty())
                 points.push_back(project(piece.corners[i % count].place));
             points.push_back(project(piece.corners[(i + 1) % count].place));
@@ -399,8 +410,11 @@ void SortedDrawing::drawPiece(SortedPiece const& piece)
     SurfaceStyle const& style = scene.surfaces[owner.style];
     if (std::ranges::any_of(piece.corners, [](Corner const& corner) { return corner.opacity > 0; }))
         drawSurface(piece, style);
-    if (style.edges && std::ranges::any_of(piece.corners, &Corner::isOutline))
-        drawEdges(piece, *style.edges);
+    if (style.edges && std::ranges::any_of(piece.corners, &Corner::isOutline)) {
+        beginStroke(style.edges->color, style.edges->opacity, style.edges->thickness);
+        graphics.setLineCap(LineCap::Round); // what was cut at a corner has no join there
+        drawEdges(piece, [](Corner const& corner) { return corner.isOutline; });
+    }
 }
 
 // Colours that differ are blended by halving triangles, down to a point or two.

@@ -44,7 +44,7 @@ BoxSlot Styled(BoxSlot piece, OptionValue const& defaults, OptionValue const& ow
 BoxSlot StyledAsLabel(BoxSlot piece, GraphicRoot const& graphic)
 {
     return Styled(std::move(piece), graphic.option(GraphicOption::DefaultLabelStyle),
-                  graphic.option(GraphicOption::LabelStyle), 0);
+                  graphic.option(GraphicOption::LabelStyle), WholeStyleValue);
 }
 
 void ForEachInset(Box& box, std::function<void(InsetBox&)> const& function)
@@ -101,7 +101,7 @@ BoxSlot MakeLine(std::array<ExprRef, AxisPartCount> const& parts, LineStyles con
                 lay(ofTicks, styles.index);
             lay(ofLine, styles.index);
             if (isText)
-                lay(graphic.option(ofTexts), 0);
+                lay(graphic.option(ofTexts), WholeStyleValue);
         };
         layAll(styles.ticksOwn, styles.own, GraphicOption::LabelStyle);
         layAll(styles.ticksDefaults, styles.defaults, GraphicOption::DefaultLabelStyle);

@@ -329,9 +329,9 @@ CellStyle* StyleReader::finish()
 
 ExprRef RuleMeantBy(ExprObject const* word)
 {
-    if (word->isNumber())
-        return MakeRuleExpr(MakeSymbolExpr("FontSize"), word);
     const std::string_view name = word->isSymbol() ? word->text() : "";
+    if (word->isNumber() || IsKeywordOfList(CommandKeywordList(CommandOrOption::FontSize), name))
+        return MakeRuleExpr(MakeSymbolExpr("FontSize"), word);
     if (name != "Bold" && name != "Italic")
         return nullptr;
     return MakeRuleExpr(MakeSymbolExpr(name == "Bold" ? "FontWeight" : "FontSlant"), MakeStringExpr(name));

@@ -54,7 +54,7 @@ CellStyle* AddToCellStyle(CellStyle* style, std::span<OptionRule const> rules);
 // One rule, directive or style name.
 CellStyle* StyleWithRule(CellStyle* style, ExprObject const* rule, Notebook* notebook);
 
-// Kernels write 24, Bold or Italic alone: the rule that is meant. Null for anything else.
+// Kernels write 24, Large, Bold or Italic alone: the rule that is meant. Null for anything else.
 ExprRef RuleMeantBy(ExprObject const* word);
 
 // What a rule says whose name is that of no option; null when the style keeps none of that name.

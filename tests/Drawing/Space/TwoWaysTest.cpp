@@ -79,10 +79,27 @@ double difference(Bitmap const& a, Bitmap const& b)
     return double(differing) / (pixels * pixels);
 }
 
-CountedRef<Bitmap> whitePage()
+// How many dark pixels of the one have no dark neighbour in the other.
+int countLostLines(Bitmap const& a, Bitmap const& b, int width)
 {
-    CountedRef<Bitmap> page = Bitmap::create(pixels, pixels, true);
-    page->pixels->drawingSurface()->setScale(density);
+    const auto isDark = [](Bitmap const& bitmap, int x, int y) {
+        return (reinterpret_cast<std::uint32_t const*>(bitmap.pixels->row(y))[x] & 0xFF) < 100;
+    };
+    int lost = 0;
+    for (int y = 1; y + 1 < width; ++y)
+        for (int x = 1; x + 1 < width; ++x) {
+            bool isFound = !isDark(a, x, y);
+            for (int i = 0; i < 9 && !isFound; ++i)
+                isFound = isDark(b, x + i % 3 - 1, y + i / 3 - 1);
+            lost += !isFound;
+        }
+    return lost;
+}
+
+CountedRef<Bitmap> whitePage(int scale = density)
+{
+    CountedRef<Bitmap> page = Bitmap::create(size * scale, size * scale, true);
+    page->pixels->drawingSurface()->setScale(scale);
     return page;
 }
 
@@ -102,6 +119,37 @@ TEST(Scenes, LookAlikeAsPixelsAndAsDrawingCalls)
         SurfaceGraphics graphics(nullptr, *drawn->pixels->drawingSurface());
         DrawSorted(*scene, view, graphics);
         EXPECT_LT(difference(*painted, *drawn), 0.02) << seed;
+    }
+}
+
+// Surfaces are cut where the plane of one part goes through another. The lines upon them stay whole.
+TEST(Scenes, KeepTheirLinesAsDrawingCalls)
+{
+    constexpr int count = 20;
+    const auto onHill = [](int i, int j) {
+        const double x = 2.0 * i / count - 1, y = 2.0 * j / count - 1;
+        return Vector3{x, y, std::exp(-4 * (x * x + y * y)) - 0.5};
+    };
+    SceneBuilder builder(unitBox);
+    SurfaceStyle style = PlainSurface({1, 1, 1});
+    style.edges = LineStyle();
+    builder.setSurface(style);
+    for (int i = 0; i < count; ++i)
+        for (int j = 0; j < count; ++j)
+            builder.addPolygon(
+                {std::array{onHill(i, j), onHill(i + 1, j), onHill(i + 1, j + 1), onHill(i, j + 1)}});
+    const std::shared_ptr<Scene const> scene = builder.finish();
+    const Rect area = {0, 0, size * FixCoordsPerPoint, size * FixCoordsPerPoint};
+    constexpr int fine = 6;
+    for (const double side : {-0.5, 0.1, 0.4}) {
+        const SceneView view = LookFrom({side, -1.6, 3.2}, size, 30);
+        const CountedRef<Bitmap> picture = PaintScene(*scene, view, {area, fine, SceneDriver::Software});
+        ASSERT_TRUE(picture);
+        const CountedRef<Bitmap> painted = whitePage(fine), drawn = whitePage(fine);
+        SurfaceGraphics(nullptr, *painted->pixels->drawingSurface()).drawBitmap(picture.get(), area);
+        SurfaceGraphics graphics(nullptr, *drawn->pixels->drawingSurface());
+        DrawSorted(*scene, view, graphics);
+        EXPECT_LT(countLostLines(*painted, *drawn, size * fine), 300) << side;
     }
 }
 
