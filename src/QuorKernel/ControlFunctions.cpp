@@ -362,7 +362,8 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     if (call->length() < 2 || call->length() > 4)
         return nullptr;
     ExprRef condition = valueOf(AsCondition(call->part(1)).get(), data);
-    if (condition != Symbol::True && condition != Symbol::False)
+    const bool isDecided = condition == Symbol::True || condition == Symbol::False;
+    if (!isDecided && !condition->contains(BuiltinSymbol(Symbol::Slot))) // whose value comes with the call
         condition = WithExactValues(condition.get()); // of products of matrices, for example
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
     if (branch <= call->length())
@@ -379,7 +380,7 @@ ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
     const ExprRef pieces = call->part(1)->isList() ? ExprRef(call->part(1)) : valueOf(call->part(1), data);
     if (!pieces->isList())
         return nullptr;
-    ExprRef otherwise = call->length() > 1 ? valueOf(call->part(2), data) : nullptr;
+    ExprRef otherwise;
     std::vector<ExprRef> open;
     for (ExprRef const& piece : ArgumentsOf(pieces.get())) {
         if (!piece->isListOf(2))
@@ -392,6 +393,8 @@ ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
         if (condition != Symbol::False)
             open.push_back(MakeListExpr(valueOf(piece->part(1), data), condition));
     }
+    if (!otherwise && call->length() > 1) // only now: a function may call itself there
+        otherwise = valueOf(call->part(2), data);
     if (open.empty())
         return otherwise ? otherwise : MakeIntegerExpr(0);
     return otherwise ? MakeFunctionExpr(call->head(), MakeListExpr(std::span(open)), otherwise)
