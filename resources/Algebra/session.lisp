@@ -171,16 +171,33 @@
 ; are looked for afterwards. What maxima loads of its own asks for other files, in many ways, and stands among them meanwhile.
 (defvar *folder* (namestring (truename "./")))
 (defun stand-in (folder) #+gcl (si::chdir folder) (setq *default-pathname-defaults* (pathname folder) *folder* folder))
-; Files of code may evaluate something while they are read. Those of data are read in the same way, and may not.
+; Files of code may evaluate something while they are read. Those of data are read in the same way, and may not. What stands
+; behind '' is evaluated by whoever reads it in maxima's language: the user's inputs do that, and files of code.
 (defvar *loads-code* nil)
-(let ((evaluate (get-dispatch-macro-character #\# #\.)))
-  (set-dispatch-macro-character #\# #\.
+(defvar *reads-input* nil)
+(defun refuse-code () (merror "Data can't hold code."))
+(dolist (sign '(#\. #\,))
+  (let ((evaluate (get-dispatch-macro-character #\# sign)))
+    (when evaluate
+      (set-dispatch-macro-character #\# sign
+        (lambda (stream character number)
+          (if *loads-code* (funcall evaluate stream character number) (refuse-code)))))))
+(let ((read-formula (get-dispatch-macro-character #\# #\$)))
+  (set-dispatch-macro-character #\# #\$
     (lambda (stream character number)
-      (if *loads-code* (funcall evaluate stream character number) (merror "Data can't hold code.")))))
+      (let ((*reads-input* *loads-code*)) (funcall read-formula stream character number)))))
+(let ((read-value (get '|$''| 'nud)))
+  (setf (get '|$''| 'nud)
+        (lambda (operator) (if *reads-input* (funcall read-value operator) (refuse-code)))))
+; What a package defines, changed each time that it is loaded.
+(defun guard (name change)
+  (let ((defined (and (fboundp name) (symbol-function name))))
+    (unless (eq defined (get name 'guarded))
+      (setf (symbol-function name) (setf (get name 'guarded) (funcall change defined))))))
 (defmacro among-packages (&body body)
   `(let ((before *folder*) (*loads-code* t))
      (stand-in (concatenate 'string *maxima-sharedir* "/"))
-     (unwind-protect (progn ,@body) (stand-in before) (guard-options-of-draw))))
+     (unwind-protect (progn ,@body) (stand-in before) (guard-packages))))
 (defun is-package (file) (eql (search *maxima-sharedir* file) 0))
 (let ((search #'$file_search) (load #'$load))
   (defun $file_search (name &optional paths)
@@ -256,20 +273,20 @@
          (let ((name (text-for-draw (symbol-name value)))) (if (string= name (symbol-name value)) value (intern name :maxima))))
         ((consp value) (mapcar 'text-for-draw value))
         (t value)))
-(defvar *set-option-of-draw* nil)
 (defvar *gr-options*)
 ; Files that the user wants of it have its own size, unless he sets one.
 (defun forget-draw-sizes (set-option)
   (loop for ((nil option size) usual) in (mapcar 'list *draw-sizes* '(((mlist) 600 500) "" 10))
         do (when (equal (gethash option *gr-options*) (if (consp size) (cdr size) size)) (funcall set-option option usual))))
-(defun guard-options-of-draw ()
-  (let ((set-option (and (fboundp 'update-gr-option) (symbol-function 'update-gr-option))))
-    (unless (eq set-option *set-option-of-draw*)
-      (setf *set-option-of-draw* (lambda (option value)
-                                   (when (eq option '$terminal) (forget-draw-sizes set-option))
-                                   (funcall set-option option (if (eq option '$user_preamble) value (text-for-draw value))))
-            (symbol-function 'update-gr-option) *set-option-of-draw*))))
-(guard-options-of-draw) ; when the user's settings have loaded it, and otherwise among the packages
+; Texts that parse_string reads are data, too.
+(defun guard-packages ()
+  (guard 'update-gr-option
+    (lambda (set-option)
+      (lambda (option value)
+        (when (eq option '$terminal) (forget-draw-sizes set-option))
+        (funcall set-option option (if (eq option '$user_preamble) value (text-for-draw value))))))
+  (guard '$parse_string (lambda (parse) (lambda (text) (let ((*reads-input* nil)) (funcall parse text))))))
+(guard-packages) ; when the user's settings have loaded them, and otherwise among the packages
 
 ; Statements.
 
@@ -303,11 +320,6 @@
           $%)))
 
 (defun statement-in (text) (caddr (next-statement (make-string-input-stream (concatenate 'string text ";")))))
-; Maxima evaluates what stands behind '' while it reads. Only the user's inputs do that: other requests have names and formulas.
-(defvar *reads-input* nil)
-(let ((read-value (get '|$''| 'nud)))
-  (setf (get '|$''| 'nud)
-        (lambda (operator) (if *reads-input* (funcall read-value operator) (error "Its value is not known.")))))
 (defmacro silently (&body body) `(let ((*standard-output* (make-broadcast-stream))) ,@body))
 
 (defun error-text () (string-trim '(#\space #\newline) (with-output-to-string (*standard-output*) ($errormsg))))

@@ -353,6 +353,16 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     EXPECT_TRUE(std::filesystem::exists(folder.path() + "/data.txt")) << "when it is printed";
     EXPECT_FALSE(std::filesystem::exists(trace)) << "in place of a package";
 
+    folder.write("picture.xpm", "/* XPM */\nstatic char *a[] = {\n#,(progn (si::system \"touch " + trace +
+                                    "\") \"1 1 1 1\")\n\"a c #FF0000\"\n\"a\"\n");
+    folder.write("values.txt", "''(system(\"touch " + trace + "\"))\n");
+    folder.write("own.mac", "seven: 7$ f(x) := ''(seven*x)$\n");
+    expectAnswer("load(draw)$ read_xpm(\"" + folder.path() + "/picture.xpm\")", "hold code");
+    expectAnswer("file: openr(\"" + folder.path() + "/values.txt\")$ parse_string(readline(file))",
+                 "hold code");
+    EXPECT_FALSE(std::filesystem::exists(trace)) << "when data are read";
+    expectAnswer("load(\"" + folder.path() + "/own.mac\")$ f(2)", "14");
+
     const std::string text = R"(''system(\"touch )" + trace + R"(\"))";
     kernel.send("EvaluatePacket[BoxForm`ConvertForm[\"" + text + "\", InputForm, StandardForm, \"Output\"]]");
     kernel.receiveUntil("ReturnPacket");
