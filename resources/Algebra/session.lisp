@@ -189,6 +189,13 @@
 (let ((read-value (get '|$''| 'nud)))
   (setf (get '|$''| 'nud)
         (lambda (operator) (if *reads-input* (funcall read-value operator) (refuse-code)))))
+; A name such as |cat would start a program, as maxima starts gnuplot. Those that data bring are of files beside the notebook.
+#+gcl (let ((open-file #'open) (start #'start-gnuplot-process))
+  (defun start-gnuplot-process (path) (let ((*loads-code* t)) (funcall start path)))
+  (handler-bind ((warning #'muffle-warning)) ; that Lisp has one
+    (defun open (name &rest options)
+      (let ((is-program (and (stringp name) (eql (position #\| name) 0))))
+        (apply open-file (if (and is-program (not *loads-code*)) (concatenate 'string *folder* name) name) options)))))
 ; What a package defines, changed each time that it is loaded.
 (defun guard (name change)
   (let ((defined (and (fboundp name) (symbol-function name))))

@@ -360,6 +360,7 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     expectAnswer("load(draw)$ read_xpm(\"" + folder.path() + "/picture.xpm\")", "hold code");
     expectAnswer("file: openr(\"" + folder.path() + "/values.txt\")$ parse_string(readline(file))",
                  "hold code");
+    expectAnswer("read_matrix(\"|touch " + trace + "\")", "no such file");
     EXPECT_FALSE(std::filesystem::exists(trace)) << "when data are read";
     expectAnswer("load(\"" + folder.path() + "/own.mac\")$ f(2)", "14");
 
