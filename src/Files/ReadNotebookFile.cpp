@@ -139,6 +139,17 @@ static ContentOriginRef nextVersionOf(ContentOrigin const& origin)
     return next;
 }
 
+// Who opens a table or a letter expects no code, wherever it lies. Names without an ending say nothing.
+static ContentOriginRef originOf(std::string const& path, Notebook::FileKind kind)
+{
+    const FileFormat named = FileFormatFromName(path);
+    const FileFamily family = RowOfFormat(named).family;
+    const bool isCalledSo = family == FileFamily::Notebooks || family == FileFamily::Packages ||
+                            named == FileFormat::Resources || !std::filesystem::path(path).has_extension();
+    return isCalledSo || kind == Notebook::FileKind::Text ? ContentOrigin::ofFile(path)
+                                                          : ContentOrigin::ofOthers(path);
+}
+
 // Notebooks, programs and texts, which are saved where they were read from.
 static ReadResult openDocument(Notebook& notebook, OpenedFile& file, DamagedNotebook damaged)
 {
@@ -167,7 +178,7 @@ static ReadResult openDocument(Notebook& notebook, OpenedFile& file, DamagedNote
     const bool isKnown = known && known->comparison()(file.bytes);
     const bool isShown = isKnown && !notebook.isModified();
     if (notebook.origin->file != file.path || (!isShown && !IsFromElsewhere(notebook)))
-        notebook.origin = ContentOrigin::ofFile(file.path);
+        notebook.origin = originOf(file.path, kind);
     else if (!isKnown)
         notebook.origin = nextVersionOf(*notebook.origin);
     ReadResult result{.isRead = true, .remarks = readAs(kind, notebook, std::move(file.bytes), facts)};

@@ -865,6 +865,25 @@ TEST_F(TrustInDocuments, StaysRefusedInNotebooksOfVersion2)
     }
 }
 
+// Who opens a table expects none.
+TEST_F(TrustInDocuments, IsNotGivenToCodeInFilesThatAreCalledOtherwise)
+{
+    const std::string home = GetStartupDirectories().home = std::getenv("HOME");
+    const std::string code = R"(Notebook[{Cell[BoxData[DynamicBox[Run[1]]], "Output"]}])";
+    for (auto const& [name, text, isGiven] : {std::tuple("/data.nb", code, true),
+                                              {"/notes", code, true},
+                                              {"/data.csv", code, false},
+                                              {"/data.json", code, false},
+                                              {"/letter.rtf", code, false},
+                                              {"/data.csv", "1,2\n3,4\n", true}}) {
+        std::ofstream(home + name) << text;
+        const LiveOwner<Notebook> opened = LiveOwner<Notebook>::make();
+        ASSERT_TRUE(ReadNotebookFile(*opened, home + name)) << name;
+        EXPECT_EQ(IsTrusted(*opened), isGiven) << name << ' ' << text;
+        std::filesystem::remove(home + name);
+    }
+}
+
 TEST_F(TrustInDocuments, IsNotGivenToFilesThatAnInputShows)
 {
     test::connectKernels();
