@@ -139,15 +139,11 @@ static ContentOriginRef nextVersionOf(ContentOrigin const& origin)
     return next;
 }
 
-// Who opens a table or a letter expects no code, wherever it lies. Names without an ending say nothing.
+// Who opens a table or a letter expects no code, wherever it lies.
 static ContentOriginRef originOf(std::string const& path, Notebook::FileKind kind)
 {
-    const FileFormat named = FileFormatFromName(path);
-    const FileFamily family = RowOfFormat(named).family;
-    const bool isCalledSo = family == FileFamily::Notebooks || family == FileFamily::Packages ||
-                            named == FileFormat::Resources || !std::filesystem::path(path).has_extension();
-    return isCalledSo || kind == Notebook::FileKind::Text ? ContentOrigin::ofFile(path)
-                                                          : ContentOrigin::ofOthers(path);
+    return kind == Notebook::FileKind::Text || CanHoldCode(path) ? ContentOrigin::ofFile(path)
+                                                                 : ContentOrigin::ofOthers(path);
 }
 
 // Notebooks, programs and texts, which are saved where they were read from.

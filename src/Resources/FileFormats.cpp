@@ -77,3 +77,12 @@ FileFormat FileFormatFromName(std::string_view path)
             return format;
     return Text;
 }
+
+bool CanHoldCode(std::string_view path)
+{
+    const std::string ending = lowerCase(std::filesystem::path(path).extension().string());
+    return ending.size() < 2 || std::ranges::any_of(Rows, [&](FileFormatRow const& row) {
+               const bool isCode = row.family == FileFamily::Notebooks || row.family == FileFamily::Packages;
+               return isCode && std::ranges::count(row.endings, ending.substr(1)) > 0;
+           });
+}

@@ -61,3 +61,6 @@ FileFormatRow const& RowOfFormat(FileFormat format);
 
 // Names that tell nothing are texts.
 FileFormat FileFormatFromName(std::string_view path);
+// Whether a file of that name is expected to hold code: one of a table or a letter is not. Names without an
+// ending say nothing.
+bool CanHoldCode(std::string_view path);

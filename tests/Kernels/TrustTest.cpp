@@ -874,6 +874,8 @@ TEST_F(TrustInDocuments, IsNotGivenToCodeInFilesThatAreCalledOtherwise)
                                               {"/notes", code, true},
                                               {"/data.csv", code, false},
                                               {"/data.json", code, false},
+                                              {"/data.trk", code, false},
+                                              {"/data.qif", code, false},
                                               {"/letter.rtf", code, false},
                                               {"/data.csv", "1,2\n3,4\n", true}}) {
         std::ofstream(home + name) << text;
