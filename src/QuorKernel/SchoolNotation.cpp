@@ -379,7 +379,7 @@ static std::string functionNamed(std::string_view written)
         if (const auto other = std::ranges::find(table, small, &OtherName::written);
             other != table.end() && isKnownFunction(other->function))
             return std::string(other->function);
-    for (auto const& names : {FunctionNames(), AlgebraNames()})
+    for (auto const& names : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
         for (const std::string_view name : names)
             if (inSmallLetters(name) == small)
                 return std::string(name);
@@ -412,7 +412,7 @@ bool IsParameter(std::string_view name, std::string_view before)
 std::vector<std::string> NamesAtSchool()
 {
     std::vector<std::string> names;
-    for (auto const& known : {FunctionNames(), AlgebraNames()})
+    for (auto const& known : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
         for (const std::string_view name : known)
             if (name.size() > 1)
                 names.push_back(inSmallLetters(name));
