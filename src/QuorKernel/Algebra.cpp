@@ -281,6 +281,14 @@ std::string textOf(ExprObject const* argument)
             name += char16_t(u'₀' + digit - '0');
         return UnicodeToLinkText(name);
     }
+    if (IsNameWithIndex(argument))
+        return NameAsTyped(argument);
+    if (argument->isList()) {
+        std::string entries;
+        for (ExprRef const& entry : ArgumentsOf(argument))
+            entries += (entries.empty() ? "" : ", ") + textOf(entry.get());
+        return '{' + entries + '}';
+    }
     return WriteForm(argument, BuiltinSymbol(Symbol::InputForm));
 }
 

@@ -90,7 +90,7 @@ constexpr OtherSign otherSigns[] = {
     {"d", WayToAlgebraSystem},
     {differentialSign, WayToAlgebraSystem},
     {"**", "A power is written x^2."},
-    {"_", "Names have letters and digits: c1, cAcid."},
+    {"_", "An index stands behind a name: x_1."},
     {":", "A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
     {"\u221A", "A root is written Sqrt[2]."},
 };
@@ -118,6 +118,22 @@ std::string operatorIn(std::u16string_view name)
     auto const* const sign = std::ranges::find_if(
         name, [](char16_t c) { return std::ranges::binary_search(OperatorCharacterTable, c); });
     return sign == name.end() ? std::string() : ToUTF8(std::u16string_view(sign, 1));
+}
+
+struct Fraction
+{
+    std::string_view sign, value;
+};
+constexpr Fraction fractions[] = {{"¼", "1/4"}, {"½", "1/2"}, {"¾", "3/4"}, {"⅓", "1/3"}, {"⅔", "2/3"},
+                                  {"⅕", "1/5"}, {"⅖", "2/5"}, {"⅗", "3/5"}, {"⅘", "4/5"}, {"⅙", "1/6"},
+                                  {"⅚", "5/6"}, {"⅛", "1/8"}, {"⅜", "3/8"}, {"⅝", "5/8"}, {"⅞", "7/8"}};
+
+// With whose sign the token begins; null without one.
+Fraction const* fractionIn(std::string_view token)
+{
+    const auto found = std::ranges::find_if(
+        fractions, [token](std::string_view sign) { return token.starts_with(sign); }, &Fraction::sign);
+    return found == std::end(fractions) ? nullptr : &*found;
 }
 
 // $12 reads as a name.
@@ -318,6 +334,8 @@ private:
         const std::u16string characters = LinkTextToUnicode(std::string(name).c_str());
         if (const std::string sign = operatorIn(characters); !sign.empty())
             refuse(sign, source);
+        if (Fraction const* const fraction = fractionIn(ToUTF8(characters))) // of plain text, as in 2 + 1½
+            refuse(fraction->sign, source);
         if (isAmount(characters))
             refuseAmount(ToUTF8(characters), source);
         if (!name.starts_with(OperandPrefix)) {
@@ -758,24 +776,31 @@ constexpr Sign operatorSigns[] = {{u'\u00B7', u"* DotOperator *"},
                                   {u'\u2032', u"'"},
                                   {u'\u2033', u"''"},
                                   {u'\u2192', u"->"},
-                                  {u'\u00B9', u"^1"},
-                                  {u'\u00B2', u"^2"},
-                                  {u'\u00B3', u"^3"},  // keys of many keyboards
                                   {u'\uF3A3', u"\n"}}; // the break between typed lines
-struct Fraction
-{
-    std::string_view sign, value;
-};
-constexpr Fraction fractions[] = {{"¼", "1/4"}, {"½", "1/2"}, {"¾", "3/4"}, {"⅓", "1/3"}, {"⅔", "2/3"},
-                                  {"⅕", "1/5"}, {"⅖", "2/5"}, {"⅗", "3/5"}, {"⅘", "4/5"}, {"⅙", "1/6"},
-                                  {"⅚", "5/6"}, {"⅛", "1/8"}, {"⅜", "3/8"}, {"⅝", "5/8"}, {"⅞", "7/8"}};
 
-// With whose sign the token begins; null without one.
-Fraction const* fractionIn(std::string_view token)
+// Exponents and indices without boxes, as pages and keyboards have them: x², v₀.
+struct SmallDigits
 {
-    const auto found = std::ranges::find_if(
-        fractions, [token](std::string_view sign) { return token.starts_with(sign); }, &Fraction::sign);
-    return found == std::end(fractions) ? nullptr : &*found;
+    char16_t sign;
+    std::u16string_view digits;
+};
+constexpr SmallDigits smallDigits[] = {{u'^', u"⁰¹²³⁴⁵⁶⁷⁸⁹⁻"}, {u'_', u"₀₁₂₃₄₅₆₇₈₉"}};
+
+// Writes those with which the rest begins as typed ones; returns how many. What follows is none of them: v₀t.
+std::size_t addSmallDigits(std::u16string_view rest, std::u16string& text)
+{
+    for (SmallDigits const& small : smallDigits) {
+        const std::size_t count = std::min(rest.find_first_not_of(small.digits), rest.size());
+        if (count == 0)
+            continue;
+        text += small.sign;
+        for (const char16_t digit : rest.substr(0, count))
+            text += u"0123456789-"[small.digits.find(digit)];
+        if (count < rest.size())
+            text += u' ';
+        return count;
+    }
+    return 0;
 }
 
 // A token, or all that somebody has typed in a cell of plain text. What stands in quotes stays.
@@ -785,6 +810,11 @@ std::string textOfToken(ExprObject const* token)
     std::u16string text;
     bool isQuoted = false;
     for (std::size_t at = 0; at < typed.size(); ++at) {
+        const std::u16string_view rest = std::u16string_view(typed).substr(at);
+        if (const std::size_t count = isQuoted ? 0 : addSmallDigits(rest, text); count > 0) {
+            at += count - 1;
+            continue;
+        }
         auto const* const sign = std::ranges::find(operatorSigns, typed[at], &Sign::sign);
         if (!isQuoted && sign != std::end(operatorSigns)) {
             text += sign->code;

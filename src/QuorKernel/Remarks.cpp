@@ -218,13 +218,33 @@ std::optional<Remark> remarkOnMissingBraces(ExprObject const* call)
     return std::nullopt;
 }
 
+// What it is after the evaluation: a list, a name that has one, or what is calculated from such.
+bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
+{
+    if (operand->isSymbol()) {
+        const ExprRef value = Kernel::running().values.get(operand).expression;
+        return value && isWanted(value.get());
+    }
+    return isCalculation(operand) ? std::ranges::any_of(ArgumentsOf(operand),
+                                                        [isWanted](ExprRef const& part) {
+                                                            return isOfLists(part.get(), isWanted);
+                                                        })
+                                  : isWanted(operand);
+}
+
+bool isList(ExprRef const& operand)
+{
+    return isOfLists(operand.get(), [](ExprObject const* value) { return value->isList(); });
+}
+
 Remark remarkOnPlot(ExprObject const* plot)
 {
     const std::string form = plot->hasHead("Plot3D")
                                  ? "Plot3D[x*y, {x, 0, 1}, {y, 0, 1}]"
                                  : std::string(plot->head()->text()) + "[x^2, {x, 1, 10}]";
     const std::string text = Told("What is plotted needs a range: {1}.", {form});
-    const bool hasValues = plot->length() > 0 && plot->part(1)->isList() && !FindUnsetSymbol(plot->part(1));
+    const bool hasValues =
+        plot->length() > 0 && isList(ExprRef(plot->part(1))) && !FindUnsetSymbol(plot->part(1));
     return {"range", hasValues ? text + ' ' + Told("ListPlot[x] draws the values in a list.") : text};
 }
 
@@ -338,21 +358,7 @@ bool isSquare(ExprObject const* value)
                                            [size](ExprRef const& row) { return row->isListOf(size); });
 }
 
-// What it is after the evaluation: a list, a name that has one, or what is calculated from such.
-bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
-{
-    if (operand->isSymbol()) {
-        const ExprRef value = Kernel::running().values.get(operand).expression;
-        return value && isWanted(value.get());
-    }
-    return isCalculation(operand) ? std::ranges::any_of(ArgumentsOf(operand),
-                                                        [isWanted](ExprRef const& part) {
-                                                            return isOfLists(part.get(), isWanted);
-                                                        })
-                                  : isWanted(operand);
-}
-
-// 5.97 x 10^24 and 17 mod 5 are meant without a name.
+// 5.97 x 10^24, r x F and 17 mod 5 are meant without a name.
 std::optional<Remark> remarkOnSign(ExprObject const* product)
 {
     const auto isNumber = [](ExprRef const& factor) {
@@ -366,6 +372,9 @@ std::optional<Remark> remarkOnSign(ExprObject const* product)
         const std::string_view name = factors[i]->isSymbol() ? factors[i]->text() : "";
         if (name == "x" && isNumber(factors[i - 1]) && isNumber(factors[i + 1]))
             return Remark{"sign", Told("Here x is a letter. A product is written 5.97*10^24.")};
+        if (name == "x" && Kernel::running().keepsExact && isList(factors[i - 1]) && isList(factors[i + 1]))
+            return Remark{"sign",
+                          Told("Here x is a letter. The product of two vectors is written cross(v, w).")};
         if (name == "mod" && !Kernel::running().values.get(factors[i].get()).expression)
             return Remark{"sign", Told("Here mod is a name. A remainder is written Mod[7, 2].")};
     }
@@ -388,9 +397,6 @@ std::optional<Remark> remarkOnAngle(ExprObject const* call)
 bool multipliesMatrices(ExprObject const* call)
 {
     const auto isMatrix = [](ExprRef const& part) { return isOfLists(part.get(), isSquare); };
-    const auto isList = [](ExprRef const& part) {
-        return isOfLists(part.get(), [](ExprObject const* value) { return value->isList(); });
-    };
     if (call->isCallOf(Symbol::Power, 2))
         return isMatrix(ExprRef(call->part(1)));
     const std::vector<ExprRef> factors =
@@ -424,9 +430,11 @@ ExprObject const* FindUnsetSymbol(ExprObject const* value)
 {
     if (value->isSymbol()) {
         const bool isKnown = SymbolClass(value) != ExprSymbolClass::None || IsFunctionName(value->text()) ||
-                             IsNamedValue(value->text());
+                             IsNamedValue(value->text()) || Kernel::running().values.get(value).expression;
         return isKnown ? nullptr : value;
     }
+    if (const ExprRef indexed = VariableWithIndex(value))
+        return Kernel::running().values.get(indexed.get()).expression ? nullptr : value->part(1);
     // The variable of Plot[x^2, {x, 0, 1}] needs no value.
     const auto isVariable = [value](ExprObject const* symbol) {
         for (int i = 2; !value->isList() && i <= value->length(); ++i)
