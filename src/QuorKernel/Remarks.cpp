@@ -482,6 +482,8 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
     for (int i = IsNameWithIndex(formula) ? 2 : firstBelowNames(formula); i <= formula->length(); ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
+    if (std::optional<Remark> remark = remarkOnArguments(formula))
+        return remark;
     return isCalculation(formula) ? remarkOnOperands(formula) : remarkOnOtherSpelling(formula->head());
 }
 
