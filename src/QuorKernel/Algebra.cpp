@@ -336,11 +336,9 @@ ExprRef choose(ExprObject const* call, EvaluationData&)
 // The letters that a call is about, whose values would be in the way.
 void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>& letters)
 {
-    if (ExprRef indexed = VariableWithIndex(part))
-        return void(letters.push_back(std::move(indexed)));
-    if (part->isSymbol())
-        letters.emplace_back(part);
-    else if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
+    if (ExprRef variable = VariableNamed(part))
+        return void(letters.push_back(std::move(variable)));
+    if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
         for (int i = 1; i <= (part->isList() && unknowns == Unknowns::All ? part->length() : 1); ++i)
             addLetters(part->part(i), unknowns, letters);
     if (part->kind() == ExprKind::Function && !part->isList() && !part->isRule() && part->head()->isSymbol())

@@ -168,7 +168,7 @@ ExprRef withPatterns(ExprObject const* target)
     const ExprRef head = indexed ? indexed : ExprRef(target->head());
     const std::string_view name = head->isSymbol() ? head->text() : "";
     const bool isOwnName = name.size() == 1 || !IsSystemName(name);
-    const auto isName = [](ExprRef const& part) { return part->isSymbol() || VariableWithIndex(part.get()); };
+    const auto isName = [](ExprRef const& part) { return bool(VariableNamed(part.get())); };
     const auto isParameter = [&](ExprRef const& part) {
         return isName(part) || part->isCallOf("Pattern", 2);
     };
@@ -329,10 +329,8 @@ ExprRef setDelayed(ExprObject const* call, EvaluationData&)
 ExprRef clear(ExprObject const* call, EvaluationData&)
 {
     std::vector<ExprRef> names = ArgumentsOf(call);
-    for (ExprRef& name : names)
-        if (ExprRef variable = VariableWithIndex(name.get()))
-            name = std::move(variable);
-    if (names.empty() || !std::ranges::all_of(names, &ExprObject::isSymbol, &ExprRef::get))
+    std::ranges::transform(names, names.begin(), VariableNamed, &ExprRef::get);
+    if (names.empty() || std::ranges::find(names, nullptr) != names.end())
         return nullptr;
     for (ExprRef const& name : names)
         Kernel::running().values.set(name.get(), {});
@@ -474,14 +472,14 @@ bool iterate(ExprObject const* range, EvaluationData& data, std::function<void()
 {
     if (!range->isList() || range->length() < 1 || range->length() > 4)
         return false;
-    ExprObject const* const variable = range->length() > 1 ? range->part(1) : nullptr;
+    const ExprRef variable = range->length() > 1 ? VariableNamed(range->part(1)) : nullptr;
     std::vector<ExprRef> bounds;
-    for (int i = variable ? 2 : 1; i <= range->length(); ++i)
+    for (int i = range->length() > 1 ? 2 : 1; i <= range->length(); ++i)
         bounds.push_back(valueOf(range->part(i), data));
-    if (variable && !variable->isSymbol())
+    if (range->length() > 1 && !variable)
         return false;
     if (variable && bounds.size() == 1 && bounds[0]->isList()) {
-        iterateList(variable, bounds[0].get(), body);
+        iterateList(variable.get(), bounds[0].get(), body);
         return true;
     }
     std::ranges::transform(bounds, bounds.begin(), EvaluateConstants, &ExprRef::get);
@@ -499,12 +497,13 @@ bool iterate(ExprObject const* range, EvaluationData& data, std::function<void()
         return false;
     LocalValues locals;
     if (variable)
-        locals.add(variable);
+        locals.add(variable.get());
     const double count = std::floor((to - from) / increment + 1e-10) + 1;
     for (double i = 0; i < count; ++i) {
         if (variable)
             Kernel::running().values.set(
-                variable, {.expression = MakeCoordinateExpr(from + i * increment, isWhole), .isLocal = true});
+                variable.get(),
+                {.expression = MakeCoordinateExpr(from + i * increment, isWhole), .isLocal = true});
         body();
     }
     return true;

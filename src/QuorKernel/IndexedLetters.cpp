@@ -113,6 +113,11 @@ ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs)
     return MakeSymbolExpr(name);
 }
 
+ExprRef VariableNamed(ExprObject const* name)
+{
+    return name->isSymbol() ? ExprRef(name) : VariableWithIndex(name);
+}
+
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
                        std::span<ExprObject const* const> to)
 {

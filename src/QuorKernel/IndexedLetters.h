@@ -35,6 +35,8 @@ bool IsOwnLabel(ExprObject const* index);
 using IndexTest = bool (*)(ExprObject const* index);
 // A name with an index is a variable of its own, whatever value the name alone has. Null for anything else.
 ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs = IsOwnLabel);
+// What holds the value of a name, with an index or without. Null for anything else.
+ExprRef VariableNamed(ExprObject const* name);
 // As ExprReplaceAll, but x₀ stays where x is replaced.
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
                        std::span<ExprObject const* const> to);

@@ -5,6 +5,7 @@
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/LogarithmicAxes.h"
 #include "QuorKernel/PlotOptions.h"
@@ -40,11 +41,12 @@ constexpr std::string_view OptionsOfSurfaces = "{Axes -> True, BoxRatios -> {1, 
 
 bool readRange(ExprObject const* list, PlottedRange& range, Scale scale = Scale::Linear)
 {
-    if (!list->isListOf(3) || !list->part(1)->isSymbol())
+    ExprRef variable = list->isListOf(3) ? VariableNamed(list->part(1)) : nullptr;
+    if (!variable)
         return false;
     const ExprRef from = Evaluate(MakeFunctionExpr("N", list->part(2)).get());
     const ExprRef to = Evaluate(MakeFunctionExpr("N", list->part(3)).get());
-    range = {list->part(1), PlaceOf(std::min(from->realValue(), to->realValue()), scale),
+    range = {std::move(variable), PlaceOf(std::min(from->realValue(), to->realValue()), scale),
              PlaceOf(std::max(from->realValue(), to->realValue()), scale), scale};
     return from->fitsMachineNumber() && to->fitsMachineNumber() && range.from < range.to;
 }

@@ -278,7 +278,7 @@ ExprRef operandNamed(std::string_view name, std::span<ExprRef const> operands)
 // Of sin², and of ẋ and f₁ where somebody has made functions of them.
 bool isFunction(ExprObject const* operand)
 {
-    const ExprRef name = operand->isSymbol() ? ExprRef(operand) : VariableWithIndex(operand);
+    const ExprRef name = VariableNamed(operand);
     return operand->isCallOf(Symbol::Function) || (name && isFunctionOfUser(name.get()));
 }
 
