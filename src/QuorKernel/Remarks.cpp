@@ -221,8 +221,8 @@ std::optional<Remark> remarkOnMissingBraces(ExprObject const* call)
 // What it is after the evaluation: a list, a name that has one, or what is calculated from such.
 bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
 {
-    if (operand->isSymbol()) {
-        const ExprRef value = Kernel::running().values.get(operand).expression;
+    if (const ExprRef variable = VariableNamed(operand)) {
+        const ExprRef value = Kernel::running().values.get(variable.get()).expression;
         return value && isWanted(value.get());
     }
     return isCalculation(operand) ? std::ranges::any_of(ArgumentsOf(operand),
