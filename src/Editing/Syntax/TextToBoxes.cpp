@@ -11,6 +11,7 @@
 #include "Editing/Syntax/StringTokens.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/CharacterEscapes.h"
+#include "Foundation/Text/UTF8.h"
 #include "Options/CellStyle.h"
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
@@ -320,8 +321,27 @@ std::size_t startOfBase(std::u16string_view text)
     return brackets == 0 ? start : text.size();
 }
 
-// But not in strings.
-std::u16string withExponents(std::u16string_view text)
+// Letters that pages and documents slant by characters of their own, as formulas do by their font. Bold ones
+// and those of scripts mean something else.
+constexpr struct
+{
+    char32_t first;
+    std::u16string_view letters;
+} slantedLetters[] = {{0x210E, u"h"},
+                      {0x1D434, u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"},
+                      {0x1D6E2, u"ΑΒΓΔΕΖΗΘΙΚΛΜΝΞΟΠΡϴΣΤΥΦΧΨΩ∇αβγδεζηθικλμνξοπρςστυφχψω∂ϵϑϰϕϱϖ"}};
+
+std::u16string_view withoutSlant(std::u16string_view character)
+{
+    const char32_t code = character.size() > 1 ? JoinSurrogates(character[0], character[1]) : character[0];
+    for (auto const& [first, letters] : slantedLetters)
+        if (code >= first && code - first < letters.size())
+            return letters.substr(code - first, 1);
+    return character;
+}
+
+// 𝑥² as it is typed. Strings stay.
+std::u16string asTyped(std::u16string_view text)
 {
     std::u16string converted;
     bool isInString = false;
@@ -331,8 +351,9 @@ std::u16string withExponents(std::u16string_view text)
         const std::size_t base = raised.empty() || isInString ? converted.size() : startOfBase(converted);
         if (base == converted.size()) {
             isInString ^= text.front() == u'"' && !converted.ends_with(u'\\');
-            converted += text.front();
-            text.remove_prefix(1);
+            const std::u16string_view character = text.substr(0, IsHighSurrogate(text.front()) ? 2 : 1);
+            converted += isInString ? character : withoutSlant(character);
+            text.remove_prefix(character.size());
             continue;
         }
         converted.insert(base, u"\\!\\(");
@@ -387,7 +408,7 @@ BoxSlot boxesSpelledIn(std::u16string_view text, CellStyle* style, bool isBoxTex
     if (!isRead || converted.size() < text.size())
         return BasicBox::create(converted, DefaultLexicalClass);
     if (reading.isImport) {
-        converted = withNamedCharacters(WithRawForms(withExponents(converted)));
+        converted = withNamedCharacters(WithRawForms(asTyped(converted)));
         if (reading.collapsesBlanks) {
             RemoveLineContinuations(converted);
             converted.resize(WithoutLastLineEnds(converted).size());
