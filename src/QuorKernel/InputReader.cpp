@@ -776,6 +776,8 @@ constexpr Sign operatorSigns[] = {{u'\u00B7', u"* DotOperator *"},
                                   {u'\u2032', u"'"},
                                   {u'\u2033', u"''"},
                                   {u'\u2192', u"->"},
+                                  {u'\u00B5', u"\u03BC"}, // the signs of units are letters like these
+                                  {u'\u2126', u"\u03A9"},
                                   {u'\uF3A3', u"\n"}}; // the break between typed lines
 
 // Exponents and indices without boxes, as pages and keyboards have them: x², v₀.
