@@ -90,18 +90,21 @@
       (or (let ((sum (attempt ($expand ($rectform value))))) (and sum (number-at sum) sum)) value)
       value))
 
-; Numbers with roots are written without roots below the line, where that is no longer.
-(defun tidy-numbers (e)
-  (cond ((or (atom e) (is-call e 'rat 'factored) (is-long e)) e)
-        ((or (has-letters e) (is-call e 'mlist 'mequal 'rule 'written))
-         (let ((parts (mapcar 'tidy-numbers (cdr e))))
-           (if (every 'eq parts (cdr e)) e
-               (if (is-call e 'mplus 'mtimes 'mexpt) (simplifya (cons (list (caar e)) parts) nil) (cons (car e) parts)))))
-        ((and (is-call e 'mplus 'mtimes 'mexpt) (number-at e) (not (has-endless-power e)))
-         (let ((best e))
-           (dolist (other (list (let (($algebraic t)) (plain (attempted '$ratsimp e))) (plain (attempted '$expand e))) best)
-             (when (and other (< (size-of-number other) (size-of-number best)) (are-same e other)) (setq best other)))))
-        (t e)))
+; Numbers with roots are written without roots below the line, where that is no longer, also in what a function is given.
+(defun tidy-numbers (e &optional is-part-of-number)
+  (if (or (atom e) (is-call e 'rat 'factored) (is-long e)) e
+      (let* ((is-number (or is-part-of-number (and (not (has-letters e)) (number-at e) (not (has-endless-power e)))))
+             (is-sum-or-product (is-call e 'mplus 'mtimes 'mexpt))
+             (parts (mapcar (lambda (part) (tidy-numbers part (and is-number is-sum-or-product))) (cdr e)))
+             (whole (cond ((every 'eq parts (cdr e)) e)
+                          ((or is-number is-sum-or-product) (simplifya (cons (list (caar e)) parts) nil))
+                          (t (cons (car e) parts))))
+             (best whole))
+        (when (and is-number is-sum-or-product (not is-part-of-number))
+          (dolist (other (list (let (($algebraic t)) (plain (attempted '$ratsimp whole))) (plain (attempted '$expand whole))
+                               (plain (attempted '$with_real_roots whole))))
+            (when (and other (< (size-of-number other) (size-of-number best)) (are-same whole other)) (setq best other))))
+        best)))
 (defun size-of-number (e) (+ (size-of e) (if (has-sum-below e) 10 0)))
 (defun has-sum-below (e) (and (consp e) (or (and (is-negative-power e) (is-call (cadr e) 'mplus)) (some 'has-sum-below (cdr e)))))
 
