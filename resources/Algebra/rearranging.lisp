@@ -10,6 +10,10 @@
        (let ((width (length (cadr value))))
          (every (lambda (row) (and (is-list row) (= (length row) width) (notany 'is-list (cdr row)))) (cdr value)))))
 (defun is-vector (value) (and (is-list value) (cdr value) (notany 'is-list (cdr value))))
+; A column, as books have it, is a matrix, and a vector to what vectors are given to.
+(defun is-column (value) (and (is-matrix value) (= (width-of value) 1) (> (height-of value) 1)))
+(defun vector-of (value) (if (is-column value) (make-list-of (mapcar 'cadr (cdr value))) value))
+(defun are-vectors (a b) (and (is-vector (vector-of a)) (is-vector (vector-of b))))
 (defun matrix-of (value) (cons '($matrix simp) (cdr value)))
 (defun list-of (matrix) (if (is-call matrix '$matrix) (make-list-of (cdr matrix)) matrix))
 (defun width-of (matrix) (length (cdadr matrix)))
@@ -29,7 +33,8 @@
             ((is-matrix b) (make-list-of (car entries)))
             (t (caar entries))))))
 
-(define |Dot| (&rest factors) (reduce 'dot factors))
+(define |Dot| (&rest factors)
+  (reduce (lambda (a b) (if (and (is-column a) (is-column b)) (dot (vector-of a) (vector-of b)) (dot a b))) factors))
 ; Infinity is no letter, which would cancel out.
 (defun simplified (operator arguments)
   (if (notany (lambda (a) (member a '($inf $minf $infinity))) arguments)
@@ -51,14 +56,15 @@
         (times (product-of-all (remove-if 'is-list factors)) (reduce 'product-of-lists lists)))))
 ; A list beside a matrix is a column, as in v^T A v and v v^T, and a row by a column is a number.
 (defun product-of-lists (a b)
-  (cond ((and (is-vector a) (is-matrix b) (= (height-of b) 1) (/= (length a) 2))
+  (cond ((not (is-list a)) (times a b))
+        ((and (is-vector a) (is-matrix b) (= (height-of b) 1) (/= (length a) 2))
          (make-list-of (mapcar (lambda (entry) (times entry (cadr b))) (cdr a))))
-        ((and (is-matrix a) (= (height-of a) 1) (is-vector b)) (cadr (dot a b)))
+        ((and (is-matrix a) (= (height-of a) 1) (is-vector (vector-of b))) (cadr (dot a (vector-of b))))
         (t (dot a b))))
 ; Between lists these signs are the products of vectors.
 (define |Multiplication| (a b)
-  (apply-head (if (and (is-vector a) (is-vector b) (= (length a) (length b) 4)) '|Cross| '|Times|) (list a b)))
-(define |DotOperator| (a b) (apply-head (if (and (is-vector a) (is-vector b)) '|Dot| '|Times|) (list a b)))
+  (apply-head (if (and (are-vectors a b) (= (length a) (length b) 4)) '|Cross| '|Times|) (list a b)))
+(define |DotOperator| (a b) (if (are-vectors a b) (dot (vector-of a) (vector-of b)) (apply-head '|Times| (list a b))))
 (define |Power| (base exponent)
   (cond ((and (is-matrix base) (integerp exponent)) (matrix-power base exponent))
         ((and (is-list base) (eq exponent (variable-of '|T|)))
@@ -84,18 +90,21 @@
       (or (let ((sum (attempt ($expand ($rectform value))))) (and sum (number-at sum) sum)) value)
       value))
 
-; Numbers with roots are written without roots below the line, where that is no longer.
-(defun tidy-numbers (e)
-  (cond ((or (atom e) (is-call e 'rat 'factored) (is-long e)) e)
-        ((or (has-letters e) (is-call e 'mlist 'mequal 'rule 'written))
-         (let ((parts (mapcar 'tidy-numbers (cdr e))))
-           (if (every 'eq parts (cdr e)) e
-               (if (is-call e 'mplus 'mtimes 'mexpt) (simplifya (cons (list (caar e)) parts) nil) (cons (car e) parts)))))
-        ((and (is-call e 'mplus 'mtimes 'mexpt) (number-at e) (not (has-endless-power e)))
-         (let ((best e))
-           (dolist (other (list (let (($algebraic t)) (plain (attempted '$ratsimp e))) (plain (attempted '$expand e))) best)
-             (when (and other (< (size-of-number other) (size-of-number best)) (are-same e other)) (setq best other)))))
-        (t e)))
+; Numbers with roots are written without roots below the line, where that is no longer, also in what a function is given.
+(defun tidy-numbers (e &optional is-part-of-number)
+  (if (or (atom e) (is-call e 'rat 'factored) (is-long e)) e
+      (let* ((is-number (or is-part-of-number (and (not (has-letters e)) (number-at e) (not (has-endless-power e)))))
+             (is-sum-or-product (is-call e 'mplus 'mtimes 'mexpt))
+             (parts (mapcar (lambda (part) (tidy-numbers part (and is-number is-sum-or-product))) (cdr e)))
+             (whole (cond ((every 'eq parts (cdr e)) e)
+                          ((or is-number is-sum-or-product) (simplifya (cons (list (caar e)) parts) nil))
+                          (t (cons (car e) parts))))
+             (best whole))
+        (when (and is-number is-sum-or-product (not is-part-of-number))
+          (dolist (other (list (let (($algebraic t)) (plain (attempted '$ratsimp whole))) (plain (attempted '$expand whole))
+                               (plain (attempted '$with_real_roots whole))))
+            (when (and other (< (size-of-number other) (size-of-number best)) (are-same whole other)) (setq best other))))
+        best)))
 (defun size-of-number (e) (+ (size-of e) (if (has-sum-below e) 10 0)))
 (defun has-sum-below (e) (and (consp e) (or (and (is-negative-power e) (is-call (cadr e) 'mplus)) (some 'has-sum-below (cdr e)))))
 

@@ -180,27 +180,13 @@ ExprRef withPatterns(ExprObject const* target)
     return MakeFunctionExpr(head, std::span(parts));
 }
 
-// gamma1 for Gamma, since gamma(x) is a call of that, too.
-std::string nameBeside(std::string_view name)
-{
-    const char first = char(std::tolower(static_cast<unsigned char>(name[0])));
-    const std::string other = first + std::string(name.substr(1));
-    return FunctionMeantBy(other).empty() ? other : other + '1';
-}
-
 // Null: the call stays as it is.
 ExprRef refuseTarget(ExprObject const* target)
 {
     Kernel& kernel = Kernel::running();
-    if (ExprObject const* const inUse = nameInUse(target)) {
-        const std::string name = inUse->text();
-        const std::string other = nameBeside(name);
-        kernel.report(
-            "Set", "used",
-            IsConstant(name)
-                ? Told("{1} is a number already. Choose another name, such as {2}.", {name, other})
-                : Told("{1} is a function already. Choose another name, such as {2}.", {name, other}));
-    } else if (target->isCallOf(Symbol::Part))
+    if (ExprObject const* const inUse = nameInUse(target))
+        kernel.report("Set", "used", TextOnNameInUse(inUse->text()));
+    else if (target->isCallOf(Symbol::Part))
         kernel.report("Set", "part",
                       Told("{1} does not exist, so it can't be given a value.",
                            {WriteForm(target, BuiltinSymbol(Symbol::InputForm))}));
@@ -227,7 +213,7 @@ void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
         Kernel::running().report("Set", "equation",
                                  Told("This is an equation, since {1} is a function already. Choose another "
                                       "name for one of your own, such as {2}.",
-                                      {name, nameBeside(name)}));
+                                      {name, NameBeside(name)}));
 }
 
 // Nobody knows x by x = 3 x - 4 before that is solved.

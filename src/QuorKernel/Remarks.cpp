@@ -455,8 +455,25 @@ std::string TextOnUnsetSymbol(ExprObject const* value, ExprObject const* unset)
                 {textOf(value), unset->text()});
 }
 
+std::string NameBeside(std::string_view name)
+{
+    const char first = char(std::tolower(static_cast<unsigned char>(name[0])));
+    const std::string other = first + std::string(name.substr(1));
+    return FunctionMeantBy(other).empty() ? other : other + '1';
+}
+
+std::string TextOnNameInUse(std::string_view name)
+{
+    const std::string other = NameBeside(name);
+    return IsConstant(name)
+               ? Told("{1} is a number already. Choose another name, such as {2}.", {name, other})
+               : Told("{1} is a function already. Choose another name, such as {2}.", {name, other});
+}
+
 std::string TextOnUnknownFunction(std::string_view name)
 {
+    if (IsConstant(name))
+        return TextOnNameInUse(name);
     if (IsFactorByItsValue(name))
         return Told("Here {1} is a factor, since it has a value. Clear[{1}] makes a function of it again.",
                     {name});

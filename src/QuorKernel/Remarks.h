@@ -30,6 +30,10 @@ constexpr Sentence WayToAlgebraSystem =
 
 // Names the function that may have been meant.
 std::string TextOnUnknownFunction(std::string_view name);
+// Of what nothing can be defined by.
+std::string TextOnNameInUse(std::string_view name);
+// For something of one's own: gamma1 for Gamma, since gamma(x) is a call of that, too.
+std::string NameBeside(std::string_view name);
 
 // A letter or name in it that has no value; null for none.
 ExprObject const* FindUnsetSymbol(ExprObject const* value);

@@ -132,6 +132,9 @@ TEST(FormulaEditing, IsWrittenAsPeopleTypeIt)
         {"SubscriptBox[\"x\", \"i\"]", SpacedText, "Subscript[x, i]"},
         {"SuperscriptBox[\"x\", \"i\"]", RichText, "x\\[SuperscriptTemplate]i\\[RunEnd]"},
         {"SqrtBox[\"x\"]", InputText, "Sqrt[x]"},
+        {R"b(SuperscriptBox["2", RowBox[{RowBox[{"(", "2", ")"}], "*", "3"}]])b", InputText, "2^((2)*3)"},
+        {R"b(SuperscriptBox["2", RowBox[{RowBox[{"2", ")"}], "*", "3"}]])b", InputText,
+         R"b(\!\(\*SuperscriptBox["2", RowBox[{RowBox[{"2", ")"}], "*", "3"}]]\))b"},
         {"RadicalBox[\"x\", \"3\"]", PlainText, "Power[x, (3)^-1]"},
     };
     for (auto const& each : cases) {

@@ -492,6 +492,12 @@ TEST(AlertTest, AnswersWithItsButtons)
             QTest::keyClick(modal.focusWidget(), key);
         EXPECT_TRUE(modal.isVisible());
         QTest::qWait(750);
+        QTest::keyClick(modal.focusWidget(), Qt::Key_Down); // to the next cell, and on
+        for (const char key : std::string_view("or so "))
+            QTest::keyClick(modal.focusWidget(), key);
+        EXPECT_TRUE(modal.isVisible());
+        EXPECT_TRUE(static_cast<QMessageBox&>(modal).defaultButton()->hasFocus());
+        QTest::qWait(750);
         QTest::keyClick(modal.focusWidget(), Qt::Key_Tab);
         QTest::keyClick(modal.focusWidget(), Qt::Key_Space);
     });

@@ -363,7 +363,9 @@ TEST(Results, HaveNoSquaresInRootsOfNumbers)
     Student student;
     for (auto const& [input, result] :
          {std::pair("sqrt(6) sqrt(3)", R"(List["3", " ", SqrtBox["2"]])"),
-          std::pair("4 sqrt(6) a^(3/2)/9 /. a -> 3", R"(List["4", " ", SqrtBox["2"]])")}) {
+          std::pair("4 sqrt(6) a^(3/2)/9 /. a -> 3", R"(List["4", " ", SqrtBox["2"]])"),
+          std::pair("sqrt(2) sqrt(pi)/sqrt(2 pi)", R"("1")"),
+          std::pair("arccos(sqrt(2)/3 + sqrt(2)/6)", R"(FractionBox["\:03C0", "4"])")}) {
         const Answer answer = student.answerTo(input);
         const std::string shown = answer.boxes ? answer.boxes->debugPrint() : answer.messages;
         EXPECT_NE(shown.find(result), shown.npos) << input << '\n' << shown;

@@ -25,7 +25,7 @@ class SelectionElsewhere
 public:
     SelectionElsewhere(Notebook& notebook, Cell const& here) : notebook(notebook)
     {
-        if (notebook.selection.anchorCell != &here)
+        if (notebook.selection.type != NotebookSelection::Content || notebook.selection.anchorCell != &here)
             selection = RememberSelection(notebook);
     }
     ~SelectionElsewhere()

@@ -11,6 +11,8 @@
 #include "Layout/Formulas/RadicalBox.h"
 #include "Layout/Formulas/ScriptsBox.h"
 
+#include <algorithm>
+
 namespace {
 
 // Marks in rich text, which its writer turns into raised and lowered runs.
@@ -45,6 +47,28 @@ void writePart(Box const* part, TextStream* stream, BoxTextWriting info, bool ne
     WriteStringToTextStream(stream, needsParentheses ? ")" : "");
 }
 
+// False once a bracket closes what was opened before.
+bool hasOpenings(Box const& part, int& depth)
+{
+    LexicalClass const* const lexicalClass = part.getLexicalClass();
+    if (part.is(BoxFlag::Leaf))
+        depth += int(lexicalClass->opens()) - int(lexicalClass->type() == ClosingToken);
+    return depth >= 0 && std::ranges::all_of(part.children(), [&depth](BoxSlot const& child) {
+               return !child || hasOpenings(*child, depth);
+           });
+}
+
+// A bracket in a part that has its partner outside, as in (1 + 2^{2) 3}, would enclose something else in text
+// that is read again.
+bool isTypedAsShown(Box const& structure, BoxTextWriting const& info)
+{
+    const bool isTyped = info.mode == BoxTextMode::SpacedText || info.mode == BoxTextMode::InputText;
+    return !isTyped || std::ranges::all_of(structure.children(), [](BoxSlot const& part) {
+        int depth = 0;
+        return !part || (hasOpenings(*part, depth) && depth == 0);
+    });
+}
+
 // It begins as what is typed behind "^" does, and is no prime.
 bool isOperandScript(Box const* script)
 {
@@ -63,7 +87,7 @@ bool isOperandScript(Box const* script)
 
 bool FractionBox::writeToTextStream(TextStream* stream, BoxTextWriting const& info) const
 {
-    if (!info.isReadable())
+    if (!info.isReadable() || !isTypedAsShown(*this, info))
         return TypesetBox::writeToTextStream(stream, info);
     const int precedence = DivideLexicalClass->precedence;
     const bool isOperand = info.precedence > precedence;
@@ -96,7 +120,8 @@ bool ScriptsBox::writeToTextStream(TextStream* stream, BoxTextWriting const& inf
     const bool isPower = is(BoxTypeNumber::SuperscriptBox);
     const bool hasTextForm = isPower || is(BoxTypeNumber::SubscriptBox);
     const bool isTyped = info.mode == BoxTextMode::SpacedText || info.mode == BoxTextMode::InputText;
-    if (!hasTextForm || !info.isReadable() || (isTyped && !isOperandScript(child(1))))
+    if (!hasTextForm || !info.isReadable() || (isTyped && !isOperandScript(child(1))) ||
+        !isTypedAsShown(*this, info))
         return TypesetBox::writeToTextStream(stream, info);
 
     if (info.mode == BoxTextMode::RichText && !info.isInScript)

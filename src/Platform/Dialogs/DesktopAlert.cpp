@@ -46,7 +46,8 @@ QMessageBox::ButtonRole roleOf(AlertButton button, DesktopAlert const& alert)
 }
 
 // Letters press buttons with Alt alone, and blanks those that Tab or an arrow has led to. A question can come
-// up in the midst of a sentence or a formula, where these keys are typed, too: they lead after a pause.
+// up in the midst of a sentence or a formula, where these keys are typed, too: they lead after a pause, and
+// only until somebody types on.
 class QuestionBox final : public QMessageBox
 {
 public:
@@ -54,16 +55,18 @@ public:
 
     bool eventFilter(QObject* button, QEvent* event) override
     {
-        if (event->type() == QEvent::KeyPress && !isLed_) {
+        if (event->type() == QEvent::KeyPress) {
             constexpr int pause = 700; // milliseconds
             constexpr std::array leading = {Qt::Key_Tab,   Qt::Key_Backtab, Qt::Key_Left,
                                             Qt::Key_Right, Qt::Key_Up,      Qt::Key_Down};
-            const int key = static_cast<QKeyEvent*>(event)->key();
-            const bool leads = std::ranges::find(leading, key) != leading.end();
-            isLed_ = leads && sinceTyped_.hasExpired(pause);
-            if (!leads)
-                sinceTyped_.start();
-            if (!isLed_ && (leads || key == Qt::Key_Space))
+            auto const& pressed = *static_cast<QKeyEvent*>(event);
+            const bool leads = std::ranges::find(leading, pressed.key()) != leading.end();
+            const bool isBlank = pressed.key() == Qt::Key_Space;
+            if (leads)
+                isLed_ = isLed_ || sinceTyped_.hasExpired(pause);
+            else if (isTyped(pressed) && !(isBlank && isLed_))
+                leadBack();
+            if (!isLed_ && (leads || isBlank))
                 return true;
         }
         return QMessageBox::eventFilter(button, event);
@@ -77,13 +80,24 @@ protected:
     }
     void keyPressEvent(QKeyEvent* event) override
     {
-        const bool isTyped = !(event->modifiers() & (Qt::AltModifier | Qt::ControlModifier)) &&
-                             !event->text().isEmpty() && event->text().at(0).isPrint();
-        if (!isTyped)
+        if (!isTyped(*event))
             QMessageBox::keyPressEvent(event);
     }
 
 private:
+    static bool isTyped(QKeyEvent const& event)
+    {
+        return !(event.modifiers() & (Qt::AltModifier | Qt::ControlModifier)) && !event.text().isEmpty() &&
+               event.text().at(0).isPrint();
+    }
+    void leadBack()
+    {
+        isLed_ = false;
+        sinceTyped_.start();
+        if (defaultButton())
+            defaultButton()->setFocus();
+    }
+
     QElapsedTimer sinceTyped_; // or since the question has come up
     bool isLed_ = false;
 };
