@@ -52,7 +52,7 @@ bool LeaveGraphic(Notebook& notebook)
     const bool isInside = selected && selected->isInsideGraphics();
     if (!whole && !isInside)
         return false;
-    if (IsDrawingTool(CurrentGraphicsTool(Tools2D))) {
+    if (!IsSelectingTool(CurrentGraphicsTool(Tools2D))) {
         PutGraphicsToolAway(Tools2D);
         return true;
     }
