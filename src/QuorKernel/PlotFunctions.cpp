@@ -441,7 +441,7 @@ ExprRef drawHistogram(ExprObject const* call)
     }
     if (values.empty())
         return nullptr;
-    const bool hasClasses = call->length() > 1 && !call->part(2)->isRule();
+    const bool hasClasses = call->length() > 1 && !call->part(2)->isRule() && !call->part(2)->isString();
     const Classes classes = classesFor(values, hasClasses ? call->part(2) : nullptr);
     std::vector<double> heights(classes.count);
     for (const double value : values)
