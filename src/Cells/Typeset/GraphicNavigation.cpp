@@ -54,6 +54,7 @@ bool LeaveGraphic(Notebook& notebook)
         return false;
     if (!IsSelectingTool(CurrentGraphicsTool(Tools2D))) {
         PutGraphicsToolAway(Tools2D);
+        CellChanged(*notebook.selection.anchorCell, CellChange::Layout); // what it has marked goes
         return true;
     }
     Box const* const around =
