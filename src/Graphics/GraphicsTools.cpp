@@ -31,7 +31,7 @@ void SetGraphicsTool(GraphicsToolSet const& tools, GraphicsTool tool, bool isPer
         return;
     CellStyle* style = GetGlobalCellStyle();
     const GraphicsTool before = CurrentGraphicsTool(tools);
-    if (before == GraphicsTool::Select || before == GraphicsTool::Reshape)
+    if (IsSelectingTool(before))
         style = SetCellStyleKeyword(style, tools.previous, before);
     style = SetCellStyleKeyword(style, tools.current, isMissing(tool) ? GraphicsTool::Select : tool);
     ApplyGlobalOptionChanges(SetCellStyleBool(style, tools.isPersistent, isPersistent));

@@ -13,6 +13,11 @@ constexpr bool IsDrawingTool(GraphicsTool tool)
     return GraphicsTool::DrawPoint <= tool && tool <= GraphicsTool::PlaceQuor;
 }
 
+constexpr bool IsSelectingTool(GraphicsTool tool)
+{
+    return tool == GraphicsTool::Select || tool == GraphicsTool::Reshape;
+}
+
 struct GraphicsToolSet
 {
     StyleOption current;

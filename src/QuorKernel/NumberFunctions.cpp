@@ -251,19 +251,28 @@ double tangent(double angle)
     return std::abs(value) < pole ? value : std::nan("");
 }
 
-double cotangent(double angle)
+// sec x = 1/cos x
+template <double (*function)(double)>
+double reciprocal(double value)
 {
-    return 1 / std::tan(angle);
+    return 1 / function(value);
 }
 
-double secant(double angle)
+// arcsec x = arccos 1/x
+template <double (*function)(double)>
+double ofReciprocal(double value)
 {
-    return 1 / std::cos(angle);
+    return function(1 / value);
 }
 
-double cosecant(double angle)
+double factorial(double value)
 {
-    return 1 / std::sin(angle);
+    return std::tgamma(value + 1);
+}
+
+double unitStep(double value)
+{
+    return value > 0;
 }
 
 // Whole where the argument and the value are.
@@ -291,6 +300,17 @@ ExprRef logarithm(ExprObject const* call, EvaluationData& data)
     const double power = base == 10 ? std::log10(value) : std::log(value) / std::log(base);
     return std::isfinite(power) ? makeNumber(power, areKnownIntegers(call) && power == std::trunc(power))
                                 : nullptr;
+}
+
+// BesselJ[n, x]
+template <double (*function)(int, double)>
+ExprRef applyOrder(ExprObject const* call, EvaluationData&)
+{
+    const bool isKnown = call->length() == 2 && call->part(1)->isMachineInteger() && areKnownNumbers(call);
+    if (!isKnown || (keepsExact() && areKnownIntegers(call)))
+        return nullptr;
+    const double value = function(call->partInteger(1), call->partReal(2));
+    return std::isfinite(value) ? MakeRealExpr(value) : nullptr;
 }
 
 // Of numbers, or of lists of them.
@@ -561,17 +581,29 @@ constexpr FunctionRow rows[] = {
     {"ArcSin", entryByEntry<applyFunction<std::asin>>},
     {"ArcCos", entryByEntry<applyFunction<std::acos>>},
     {"ArcTan", entryByEntry<applyFunction<std::atan>>},
-    {"Cot", entryByEntry<applyFunction<cotangent>>},
-    {"Sec", entryByEntry<applyFunction<secant>>},
-    {"Csc", entryByEntry<applyFunction<cosecant>>},
+    {"ArcCot", entryByEntry<applyFunction<ofReciprocal<std::atan>>>},
+    {"ArcSec", entryByEntry<applyFunction<ofReciprocal<std::acos>>>},
+    {"ArcCsc", entryByEntry<applyFunction<ofReciprocal<std::asin>>>},
+    {"Cot", entryByEntry<applyFunction<reciprocal<std::tan>>>},
+    {"Sec", entryByEntry<applyFunction<reciprocal<std::cos>>>},
+    {"Csc", entryByEntry<applyFunction<reciprocal<std::sin>>>},
     {"Sinh", entryByEntry<applyFunction<std::sinh>>},
     {"Cosh", entryByEntry<applyFunction<std::cosh>>},
     {"Tanh", entryByEntry<applyFunction<std::tanh>>},
     {"ArcSinh", entryByEntry<applyFunction<std::asinh>>},
     {"ArcCosh", entryByEntry<applyFunction<std::acosh>>},
     {"ArcTanh", entryByEntry<applyFunction<std::atanh>>},
+    {"ArcCoth", entryByEntry<applyFunction<ofReciprocal<std::atanh>>>},
+    {"Coth", entryByEntry<applyFunction<reciprocal<std::tanh>>>},
+    {"Sech", entryByEntry<applyFunction<reciprocal<std::cosh>>>},
+    {"Csch", entryByEntry<applyFunction<reciprocal<std::sinh>>>},
     {"Erf", entryByEntry<applyFunction<std::erf>>},
+    {"Erfc", entryByEntry<applyFunction<std::erfc>>},
     {"Gamma", entryByEntry<applyFunction<std::tgamma>>},
+    {"Factorial", entryByEntry<applyFunction<factorial>>},
+    {"UnitStep", entryByEntry<applyFunction<unitStep>>},
+    {"BesselJ", entryByEntry<applyOrder<jn>>},
+    {"BesselY", entryByEntry<applyOrder<yn>>},
     {"Min", extreme<false>},
     {"Max", extreme<true>},
     {"N", numericValue},

@@ -46,9 +46,11 @@ bool readRange(ExprObject const* list, PlottedRange& range, Scale scale = Scale:
         return false;
     const ExprRef from = Evaluate(MakeFunctionExpr("N", list->part(2)).get());
     const ExprRef to = Evaluate(MakeFunctionExpr("N", list->part(3)).get());
+    if (!from->fitsMachineNumber() || !to->fitsMachineNumber())
+        return false;
     range = {std::move(variable), PlaceOf(std::min(from->realValue(), to->realValue()), scale),
              PlaceOf(std::max(from->realValue(), to->realValue()), scale), scale};
-    return from->fitsMachineNumber() && to->fitsMachineNumber() && range.from < range.to;
+    return range.from < range.to;
 }
 
 // Says what a value would need to be a number. Dynamic contents stay empty until it is one.
@@ -186,8 +188,11 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
 {
     char const* const plot = call->head()->text();
     PlottedRange range;
-    if (call->length() < 2 || !readRange(call->part(2), range, scales.x))
+    if (call->length() < 2 || !readRange(call->part(2), range, scales.x)) {
+        if (std::isnan(range.from))
+            Kernel::running().report(plot, "range", Told("A logarithmic axis begins above 0."));
         return nullptr;
+    }
     PlotOptions options(plot, call, 3, scales);
     const int samples = options.points(SamplesOfCurve, MostOfCurve);
     std::vector<ExprRef> functions = functionsIn(call->part(1), {&range, 1});
@@ -443,7 +448,7 @@ ExprRef drawHistogram(ExprObject const* call)
     }
     if (values.empty())
         return nullptr;
-    const bool hasClasses = call->length() > 1 && !call->part(2)->isRule();
+    const bool hasClasses = call->length() > 1 && !call->part(2)->isRule() && !call->part(2)->isString();
     const Classes classes = classesFor(values, hasClasses ? call->part(2) : nullptr);
     std::vector<double> heights(classes.count);
     for (const double value : values)

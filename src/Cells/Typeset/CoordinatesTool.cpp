@@ -28,6 +28,8 @@ public:
     static MarkedGraphic& shared()
     {
         static Everlasting<MarkedGraphic> only;
+        if (!only->markers.isEmpty() && CurrentGraphicsTool(Tools2D) != GraphicsTool::GetCoordinates)
+            only->clear();
         return *only;
     }
 
@@ -162,12 +164,10 @@ ExprRef CoordinatesTooltip(Box& root, Point point)
 
 void DrawCoordinateMarkers(Cell const& cell, Graphics& graphics)
 {
-    MarkedGraphic& marked = MarkedGraphic::shared();
+    MarkedGraphic const& marked = MarkedGraphic::shared();
     if (marked.markers.isEmpty())
         return;
-    if (CurrentGraphicsTool(Tools2D) != GraphicsTool::GetCoordinates)
-        marked.clear();
-    else if (GraphicRoot const* const graphic = marked.find(&cell))
+    if (GraphicRoot const* const graphic = marked.find(&cell))
         marked.markers.draw(graphics, *graphic);
 }
 

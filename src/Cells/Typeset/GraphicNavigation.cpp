@@ -52,8 +52,9 @@ bool LeaveGraphic(Notebook& notebook)
     const bool isInside = selected && selected->isInsideGraphics();
     if (!whole && !isInside)
         return false;
-    if (IsDrawingTool(CurrentGraphicsTool(Tools2D))) {
+    if (!IsSelectingTool(CurrentGraphicsTool(Tools2D))) {
         PutGraphicsToolAway(Tools2D);
+        CellChanged(*notebook.selection.anchorCell, CellChange::Layout); // what it has marked goes
         return true;
     }
     Box const* const around =

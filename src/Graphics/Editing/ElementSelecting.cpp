@@ -77,7 +77,8 @@ void selectPointAt(GraphicElement const& element, FloatPoint const& at, int star
 Box const* SelectElementAt(GraphicRoot const& graphic, Point point, int position, Selection& selection,
                            HitTest& info)
 {
-    GraphicElement const* const element = ElementAt(graphic, point);
+    const GraphicsTool tool = CurrentGraphicsTool(Tools2D);
+    GraphicElement const* const element = IsSelectingTool(tool) ? ElementAt(graphic, point) : nullptr;
     if (!element)
         return nullptr;
     info.boxPath.push_back(&graphic);
@@ -93,8 +94,7 @@ Box const* SelectElementAt(GraphicRoot const& graphic, Point point, int position
         const bool isOpened = info.clickCount > 1 && selected == SelectionSegments(start, end);
         const bool isEntered =
             hasParts && (choice == Decision::True || (choice != Decision::False && isOpened));
-        const bool takesPoints =
-            hasParts && unit == element && CurrentGraphicsTool(Tools2D) == GraphicsTool::Reshape;
+        const bool takesPoints = hasParts && unit == element && tool == GraphicsTool::Reshape;
         info.entersElement |= isEntered;
         if (isEntered || takesPoints || selected.isStrictlyWithin(start, end))
             continue;

@@ -10,7 +10,7 @@ struct HitTest;
 
 // The element under the point, in the graphic's own coordinates, or the group that it is in. A double click
 // goes one step further in: into the group, to the points of a line, into a text. From there on single clicks
-// reach what is beside. Null where no element is.
+// reach what is beside. Null where no element is, and while a tool is chosen that selects none.
 Box const* SelectElementAt(GraphicRoot const& graphic, Point point, int position, Selection& selection,
                            HitTest& info);
 

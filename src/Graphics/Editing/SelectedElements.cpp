@@ -5,7 +5,7 @@
 #include "Editing/Selection.h"
 #include "Graphics/Coordinates/CoordinateArray.h"
 #include "Graphics/GraphicRoot.h"
-#include "Options/KeywordTypes.h"
+#include "Graphics/GraphicsTools.h"
 
 #include <algorithm>
 
@@ -107,7 +107,7 @@ std::vector<SelectedElement> SelectedElements(Selection const& selection)
 SelectionSegments SegmentsForTool(Selection const& selection, GraphicsTool tool)
 {
     const std::vector<SelectedElement> elements = SelectedElements(selection);
-    if (elements.empty() || (tool != GraphicsTool::Select && tool != GraphicsTool::Reshape))
+    if (elements.empty() || !IsSelectingTool(tool))
         return selection.segments;
     SelectionSegments segments;
     segments.clear();

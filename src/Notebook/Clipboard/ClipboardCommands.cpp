@@ -313,13 +313,6 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
         clipboard.setPiece(MakePieceOfText(textOfLabel(selection), clipboard.notebook()), &notebook);
         return true;
     }
-    std::optional<std::u16string> coordinates = CopiedCoordinates(notebook);
-    if (!coordinates)
-        coordinates = CopiedPictureCoordinates(notebook);
-    if (coordinates) {
-        clipboard.setPiece(MakePieceOfText(*coordinates, clipboard.notebook()), &notebook);
-        return true;
-    }
     if (selection.type != NotebookSelection::Content)
         return CopySelectedCells(notebook, clipboard);
     CellOwner piece = CopySelectedContent(*selection.anchorCell, *selection.content, clipboard.notebook());
@@ -329,6 +322,17 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
     clipboard.setLanguage(
         ExprRef(GetCellStyleExpr(selection.anchorCell->style(), StyleOption::DefaultNaturalLanguage)));
     return true;
+}
+
+// Those that were marked in the selected graphic or picture. Only Copy takes them in its place.
+static bool copyCoordinates(Notebook& notebook, Clipboard& clipboard)
+{
+    std::optional<std::u16string> coordinates = CopiedCoordinates(notebook);
+    if (!coordinates)
+        coordinates = CopiedPictureCoordinates(notebook);
+    if (coordinates)
+        clipboard.setPiece(MakePieceOfText(*coordinates, clipboard.notebook()), &notebook);
+    return coordinates.has_value();
 }
 
 bool CutSelection(Notebook& notebook, Clipboard& clipboard)
@@ -522,7 +526,7 @@ bool DoClipboardCommand(Notebook& notebook, CommandRecord const& record)
         isCopied = CutSelection(notebook, clipboard);
         break;
     case CommandOrOption::Copy:
-        isCopied = CopySelection(notebook, clipboard);
+        isCopied = copyCoordinates(notebook, clipboard) || CopySelection(notebook, clipboard);
         break;
     case CommandOrOption::CopyCell:
         isCopied = CopySelectedCells(notebook, clipboard);
