@@ -7,6 +7,7 @@
 #include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/Text/OperatorTables.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
@@ -1221,9 +1222,24 @@ static bool hasEmptyPlace(ExprObject const* input)
            std::ranges::any_of(ArgumentsOf(input), hasEmptyPlace, &ExprRef::get);
 }
 
+// Without brackets behind it, and not in an option: AxesLabel -> {t, N}.
+static bool holdsLetterN(ExprObject const* input)
+{
+    if (input->isAtom() || input->isPackedArray())
+        return input->isSymbol() && std::string_view(input->text()) == "N";
+    const std::vector<ExprRef> parts = ArgumentsOf(input);
+    return std::any_of(parts.begin(), input->isRule() ? parts.begin() + 1 : parts.end(),
+                       [](ExprRef const& part) { return holdsLetterN(part.get()); });
+}
+
 std::vector<ExprRef> ReadInput(ExprObject const* input)
 {
     std::vector<ExprRef> expressions = readRow(input);
+    for (std::size_t i = 0; i < expressions.size(); ++i)
+        if (holdsLetterN(expressions[i].get())) {
+            const Temporarily letter(Kernel::running().hasLetterN, true);
+            expressions[i] = readRow(input).at(i);
+        }
     if (std::ranges::any_of(expressions, hasEmptyPlace, &ExprRef::get))
         throw SyntaxFault{int(LinkTextToUnicode(PlainTextOfBoxes(input).c_str()).find_first_of(emptyPlaces)),
                           Told("A place is still empty.")};

@@ -89,6 +89,7 @@ public:
     // be needless.
     std::map<std::string, bool, std::less<>> writtenCalls;
     std::set<std::string, std::less<>> writtenFactors; // those before a *
+    bool hasLetterN = false; // in what is being read, where N (1 - N/K) calls nothing
     ExprRef resultForm;
     Language language = Language::English; // of messages
     bool hasSentNames = false;             // the front end knows the functions of this kernel

@@ -477,6 +477,8 @@ std::string TextOnUnknownFunction(std::string_view name)
     if (IsFactorByItsValue(name))
         return Told("Here {1} is a factor, since it has a value. Clear[{1}] makes a function of it again.",
                     {name});
+    if (const std::string_view form = CallFormOf(name); !form.empty()) // D(x^2)
+        return Told("This is written {1}.", {form});
     for (const std::string_view known : FunctionNames())
         if (known.size() > 2 && AreAlikeNames(known, name)) {
             const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));

@@ -289,6 +289,18 @@ bool isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_vi
     return isSaidIn(name, before) || TextBefore::isSaid(isSaidIn, name);
 }
 
+// Whether one of these signs stands behind the open bracket, as far as the text goes.
+bool mayHold(std::string_view signs, std::string_view source)
+{
+    int depth = 1;
+    for (const char sign : source) {
+        depth += (sign == '(') - (sign == ')');
+        if (depth == 0 || signs.find(sign) != signs.npos)
+            return depth > 0;
+    }
+    return true;
+}
+
 std::string functionCalled(std::string_view source, std::size_t bracket, std::string_view name,
                            std::span<ExprRef const> operands)
 {
@@ -303,7 +315,9 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     if (function.empty())
         return IsMadeFunction(name, source) ? std::string(name) : std::string();
     const std::string_view before = source.substr(0, bracket);
-    if (isSaid(gaveValue, name, before) || IsParameter(name, before)) // N = 10; N(N - 1)
+    const bool isLetter = name == "D" ? !mayHold(",", source.substr(bracket + 1)) // D (1 + g)
+                                      : name == "N" && Kernel::running().hasLetterN;
+    if (isLetter || isSaid(gaveValue, name, before) || IsParameter(name, before)) // gamma = 10; gamma(1 + n)
         return {};
     // After mean = mean(d) the name would be a factor, and the same input another product each time.
     if (isSaid(isGivingValue, name, before))
@@ -536,18 +550,6 @@ static std::string_view exponentBehind(std::string_view source, std::size_t brac
     return source.substr(start, source.find(' ', start) - start);
 }
 
-// Whether a sum stands behind the open bracket, as far as the text goes.
-static bool mayHoldSum(std::string_view source)
-{
-    int depth = 1;
-    for (const char sign : source) {
-        depth += (sign == '(') - (sign == ')');
-        if (depth == 0 || sign == '+' || sign == '-')
-            return depth > 0;
-    }
-    return true;
-}
-
 std::string_view NameBefore(std::string_view source)
 {
     const std::string_view indexed = indexedNameBefore(source);
@@ -596,7 +598,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             if (!function.empty())
                 result.replace(start, name.size(), function);
             else if (const std::string typed = NameAsTyped(name, operands); !typed.empty())
-                Kernel::running().writtenCalls[typed] |= !mayHoldSum(source.substr(at + 1));
+                Kernel::running().writtenCalls[typed] |= !mayHold("+-", source.substr(at + 1));
             open.push_back({!function.empty(), start, std::move(power)});
             sign = open.back().isCall ? '[' : '(';
             if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')
