@@ -275,7 +275,7 @@ std::string textOf(ExprObject const* argument)
         const std::string_view form = CallFormOf(argument->text());
         return form.empty() ? std::string(argument->text()) + "[x]" : std::string(form);
     }
-    if (argument->isCallOf("C", 1)) { // which results show as c₁
+    if (IsConstantOfSolution(argument)) {
         std::u16string name = u"c";
         for (const char digit : std::to_string(argument->partInteger(1)))
             name += char16_t(u'₀' + digit - '0');

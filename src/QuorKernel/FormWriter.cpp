@@ -10,6 +10,7 @@
 #include "Expressions/VariableNames.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/MathNotation.h"
 #include "QuorKernel/MaximaNotation.h"
@@ -220,8 +221,7 @@ struct BoxPieces
     }
     Piece displayed(ExprObject const* expression) const
     {
-        // Constants of solutions: c₁.
-        if (expression->isCallOf("C", 1) && expression->part(1)->isMachineInteger())
+        if (IsConstantOfSolution(expression))
             return meaning(MakeFunctionExpr("SubscriptBox", token("c"), MakeBoxes(expression->part(1))),
                            expression);
         if (ExprRef box = MakeMaximaBox(expression, MakeBoxes))

@@ -36,6 +36,28 @@ bool isIndexed(ExprObject const* expression, std::vector<ExprRef> const& counter
     });
 }
 
+bool isNumberedC(ExprObject const* expression)
+{
+    return expression->isCallOf("C", 1) && expression->part(1)->isMachineInteger();
+}
+
+bool isFunctionC()
+{
+    return Kernel::running().values.get(MakeSymbolExpr("C").get()).isFunction();
+}
+
+// c_1 for C[1], numbered behind those that there are.
+ExprRef withLettersForConstants(ExprObject const* expression, std::int64_t last)
+{
+    if (expression->isAtom() || expression->isPackedArray())
+        return expression;
+    if (isNumberedC(expression))
+        return MakeFunctionExpr("Subscript", MakeSymbolExpr("c"),
+                                MakeIntegerExpr(last + expression->partInteger(1)));
+    return ExprMapParts(expression,
+                        [last](ExprObject const* part) { return withLettersForConstants(part, last); });
+}
+
 }
 
 ExprRef IndexedLetters::toSymbols(ExprObject const* expression)
@@ -65,19 +87,27 @@ ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprR
 
 ExprRef IndexedLetters::toNames(ExprObject const* expression) const
 {
-    if (names.empty())
-        return expression;
     std::vector<ExprObject const*> from, to;
+    std::int64_t lastConstant = 0;
     for (std::size_t i = 0; i < names.size(); ++i) {
         from.push_back(symbols[i].get());
         to.push_back(names[i].get());
+        if (names[i]->part(2)->isMachineInteger() && std::string_view(names[i]->text(1)) == "c")
+            lastConstant = std::max<std::int64_t>(lastConstant, names[i]->partInteger(2));
     }
-    return ExprReplaceAll(expression, from, to);
+    const ExprRef answer =
+        isFunctionC() ? withLettersForConstants(expression, lastConstant) : ExprRef(expression);
+    return names.empty() ? answer : ExprReplaceAll(answer, from, to);
 }
 
 bool IsNameWithIndex(ExprObject const* expression)
 {
     return expression->hasHead("Subscript") && expression->length() > 1 && expression->part(1)->isSymbol();
+}
+
+bool IsConstantOfSolution(ExprObject const* expression)
+{
+    return isNumberedC(expression) && !isFunctionC();
 }
 
 std::string NameAsTyped(ExprObject const* name)
@@ -126,5 +156,7 @@ ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* co
         return ExprReplaceAll(expression, from, to);
     const ExprRef changed = ExprMapParts(
         expression.get(), [&](ExprObject const* part) { return ReplaceLetters(part, from, to); });
-    return IsNameWithIndex(expression.get()) ? ExprReplacePart(changed, 1, expression->part(1)) : changed;
+    return IsConstantOfSolution(expression.get()) ? expression
+           : IsNameWithIndex(expression.get())    ? ExprReplacePart(changed, 1, expression->part(1))
+                                                  : changed;
 }

@@ -24,6 +24,8 @@ private:
 
 // Whether it is a name such as x₀, which has nothing to do with what x and x(t) are.
 bool IsNameWithIndex(ExprObject const* expression);
+// Of a constant in a solution: C[1], which shows as c₁, whatever value C has, but for a function.
+bool IsConstantOfSolution(ExprObject const* expression);
 // How a name is typed: f_1, or f alone.
 std::string NameAsTyped(ExprObject const* name);
 

@@ -153,7 +153,7 @@ ExprRef derivativeOf(ExprRef const& function, std::span<ExprRef const> variable)
     const ExprRef count = isRepeated ? ExprRef(by->part(2)) : MakeIntegerExpr(1);
     if (function->isSymbol() && function != letter) {
         const SymbolValues::Value value = Kernel::running().values.get(function.get());
-        if (!value.expression || value.parameters > 0 || value.expression->isCallOf(Symbol::Function))
+        if (!value.expression || value.isFunction())
             return MakeFunctionExpr(MakeFunctionExpr(MakeFunctionExpr("Derivative", count), function),
                                     letter);
     }

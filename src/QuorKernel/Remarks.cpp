@@ -643,7 +643,8 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call)
 {
     if (call->head()->isSymbol() && IsConstant(call->head()->text()))
         return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
-    if (std::optional<Remark> remark = remarkOnCalledFormula(call->head()))
+    if (std::optional<Remark> remark =
+            IsConstantOfSolution(call) ? std::nullopt : remarkOnCalledFormula(call->head()))
         return remark;
     const std::vector<ExprRef> factors =
         call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();

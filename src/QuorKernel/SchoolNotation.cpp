@@ -126,12 +126,6 @@ std::string inSmallLetters(std::string_view name)
     return small;
 }
 
-bool isFunctionOfUser(ExprObject const* symbol)
-{
-    const SymbolValues::Value value = Kernel::running().values.get(symbol);
-    return value.expression && (value.parameters > 0 || value.expression->isCallOf(Symbol::Function));
-}
-
 // Behind strings and comments.
 std::size_t behindText(std::string_view source, std::size_t at)
 {
@@ -279,7 +273,8 @@ ExprRef operandNamed(std::string_view name, std::span<ExprRef const> operands)
 bool isFunction(ExprObject const* operand)
 {
     const ExprRef name = VariableNamed(operand);
-    return operand->isCallOf(Symbol::Function) || (name && isFunctionOfUser(name.get()));
+    return operand->isCallOf(Symbol::Function) ||
+           (name && Kernel::running().values.get(name.get()).isFunction());
 }
 
 // Whether the text around a call says that of its name.
@@ -403,8 +398,9 @@ static std::string functionNamed(std::string_view written)
 std::string FunctionMeantBy(std::string_view written)
 {
     const ExprRef symbol = SymbolOfInput(written, Kernel::running().currentContext);
-    if (Kernel::running().values.get(symbol.get()).expression)
-        return isFunctionOfUser(symbol.get()) ? std::string(written) : std::string();
+    const SymbolValues::Value value = Kernel::running().values.get(symbol.get());
+    if (value.expression)
+        return value.isFunction() ? std::string(written) : std::string();
     return functionNamed(written);
 }
 

@@ -1,5 +1,6 @@
 #include "QuorKernel/SymbolValues.h"
 
+#include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 
 #include <algorithm>
@@ -17,6 +18,11 @@ bool isData(ExprObject const* expression)
     return true;
 }
 
+}
+
+bool SymbolValues::Value::isFunction() const
+{
+    return expression && (parameters > 0 || expression->isCallOf(Symbol::Function));
 }
 
 SymbolValues::Value SymbolValues::read(ExprObject const* symbol)

@@ -24,6 +24,8 @@ public:
         bool isData = false;  // numbers and texts, in lists: to evaluate it would change nothing
         int parameters = 0;   // of a function that was defined with names for them
         bool isLocal = false; // of a loop or a block
+
+        bool isFunction() const;
     };
 
     // Counts as a reading, whether there is a value or not.

@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 
@@ -27,6 +28,8 @@ ExprRef valueNow(ExprObject const* symbol, SymbolValues::Value const& value)
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
+    if (IsConstantOfSolution(request))
+        return nullptr;
     Kernel& kernel = Kernel::running();
     kernel.step();
     ExprObject const* const symbol = request->isSymbol() ? request : request->head();
