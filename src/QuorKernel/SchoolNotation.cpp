@@ -310,7 +310,8 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     if (function.empty())
         return IsMadeFunction(name, source) ? std::string(name) : std::string();
     const std::string_view before = source.substr(0, bracket);
-    const bool isLetter = name == "D" ? !mayHold(",", source.substr(bracket + 1)) // D (1 + g)
+    const bool lacksVariable = !mayHold(",", source.substr(bracket + 1)); // D (1 + g)
+    const bool isLetter = name == "D" ? lacksVariable && !IsMadeFunction(name, source)
                                       : name == "N" && Kernel::running().hasLetterN;
     if (isLetter || isSaid(gaveValue, name, before) || IsParameter(name, before)) // gamma = 10; gamma(1 + n)
         return {};
@@ -593,7 +594,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             const std::size_t start = function.empty() ? result.size() : result.rfind(name);
             if (!function.empty())
                 result.replace(start, name.size(), function);
-            else if (const std::string typed = NameAsTyped(name, operands); !typed.empty())
+            else if (const std::string typed = NameAsTyped(name, operands);
+                     !typed.empty() && !(name == "N" && Kernel::running().hasLetterN))
                 Kernel::running().writtenCalls[typed] |= !mayHold("+-", source.substr(at + 1));
             open.push_back({!function.empty(), start, std::move(power)});
             sign = open.back().isCall ? '[' : '(';
