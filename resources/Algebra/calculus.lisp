@@ -643,6 +643,12 @@
              (if (and value (is-sum value f k from to)) value (refuse "unsure"))))))
 
 (defun closed-sum (f k from to)
+  (or (closed-sum-of-all f k from to)
+      (let ((terms ($expand f)))
+        (when (is-call terms 'mplus)
+          (let ((sums (mapcar (lambda (term) (closed-sum-of-all term k from to)) (cdr terms))))
+            (and (notany 'null sums) (simplest (sum-of-all sums) :deep t)))))))
+(defun closed-sum-of-all (f k from to)
   (need "simplify_sum")
   (let* ((*is-generic* t)
          (value (or (let ((v (attempted '$simplify_sum (list '(%sum simp) f k from to)))) (and v (not (has-noun v '%sum)) v))

@@ -220,7 +220,7 @@
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
   (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
-    (flet ((solutions-of (e) (or (from-solve e x) (from-logarithms e x) (from-angle e x) (from-poly-solve e x))))
+    (flet ((solutions-of (e) (or (from-common-power e x) (from-solve e x) (from-power e x) (from-logarithms e x) (from-angle e x) (from-poly-solve e x))))
       (cond ((has-low-powers equation x) (solutions-of equation))
             ((has-low-powers scaled x)
              (let ((found (solutions-of scaled)))
@@ -239,6 +239,35 @@
            (loop for term in (if (is-call exponent 'mplus) (cdr exponent) (list exponent)) unless (freeof x term)
                  collect (fraction-from (or (and (is-call term 'mtimes) (find-if 'is-rational (cdr term))) 1)))))
         (t (loop for part in (cdr e) append (rates-in part x)))))
+
+; Each term has a power of the unknown: s k^a = c k. Below the least of them another equation is left, and perhaps 0 is a
+; solution, too.
+(defun from-common-power (equation x)
+  (let* ((difference ($expand (difference-of equation))) (powers (and (is-call difference 'mplus) (mapcar (lambda (term) (power-alone term x)) (cdr difference)))))
+    (when (and powers (notany 'null powers))
+      (let* ((numbers (remove-if-not 'is-rational powers)) (least (if numbers (number-of (reduce 'min (mapcar 'fraction-from numbers))) (car powers)))
+             (rest (from-formulas (list '(mequal simp) ($expand (divided difference (raised x least))) 0) x)))
+        (and (consp rest) (cons 0 rest))))))
+(defun power-alone (term x)
+  (let ((factors (remove-if (lambda (factor) (freeof x factor)) (if (is-call term 'mtimes) (cdr term) (list term)))))
+    (when (and factors (null (cdr factors)))
+      (let ((factor (car factors)))
+        (cond ((eq factor x) 1)
+              ((and (is-call factor 'mexpt) (eq (cadr factor) x) (freeof x (caddr factor))) (caddr factor)))))))
+
+; The unknown stands in one power alone, whose exponent has letters: (1 - a) (k/n)^a = w.
+(defun from-power (equation x)
+  (let ((powers (remove-duplicates (powers-with-letters equation x) :test 'alike1)))
+    (when (and powers (null (cdr powers)))
+      (destructuring-bind (base exponent) (cdar powers)
+        (let* ((size (letter-for (car powers))) (rest (put-letter (car powers) size (difference-of equation))))
+          (when (freeof x rest)
+            (loop for value in (explicit-solutions (list '(mequal simp) rest 0) size)
+                  append (let ((found (from-formulas (list '(mequal simp) base (raised value (divided 1 exponent))) x))) (and (listp found) found)))))))))
+(defun powers-with-letters (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((and (is-call e 'mexpt) (freeof x (caddr e)) (variables-in (caddr e))) (list e))
+        (t (mapcan (lambda (part) (powers-with-letters part x)) (cdr e)))))
 
 (defvar *needs-all* nil "Whether a solution more would change the answer.")
 (defun need-all-solutions () (when *needs-all* (refuse "unsure")))
