@@ -8,16 +8,22 @@
     (let* ((wanted (cond (functions) ((slope-in equations)) (t (refuse "nodifferential"))))
            (all (if (and (consp wanted) (eq (car wanted) '|List|)) (cdr wanted) (list wanted)))
            (names (mapcar (lambda (f) (if (consp f) (car f) f)) all))
-           (x (or variable (some (lambda (f) (and (consp f) (cadr f))) all) (refuse "differential-variable"))))
+           (x (or variable (some (lambda (f) (and (consp f) (cadr f))) all) (refuse "differential-variable")))
+           (is-in-rule nil)) ; and not in y(a) = b
       (dolist (name names) (when (or (get name 'command) (get name 'operator)) (refuse "unknown-wrong" name)))
       (labels ((called (e)
                  (cond ((and (symbolp e) (member e names)) (list e x))
                        ((atom e) e)
-                       ; y(1 - y) is a product: no function is given itself.
-                       ((and (member (car e) names) (some #'holds-name (cdr e))) (list '|Times| (list (car e) x) (called (cadr e))))
+                       ((eq (car e) '|Equal|)
+                        (let ((slope (slope-in e))) (setq is-in-rule (if (consp slope) (eq (cadr slope) x) slope)))
+                        (prog1 (cons (car e) (mapcar #'called (cdr e))) (setq is-in-rule nil)))
+                       ; y(1 - y) is a product, since no function is given itself, and so is y (a - b) beside y'.
+                       ((and (member (car e) names)
+                             (or (holds-any names (cdr e)) (and is-in-rule (not (numberp (cadr e))) (not (holds-any (list x) (cdr e))))))
+                        (list '|Times| (list (car e) x) (called (cadr e))))
                        ((and (consp (car e)) (eq (caar e) '|Derivative|)) (if (member (cadr e) names) (list e x) e))
                        (t (cons (car e) (mapcar #'called (cdr e))))))
-               (holds-name (e) (if (atom e) (member e names) (some #'holds-name e))))
+               (holds-any (symbols e) (if (atom e) (member e symbols) (some (lambda (part) (holds-any symbols part)) e))))
         (list (car tree) (called equations) (if (consp wanted) (if (eq (car wanted) '|List|) (called wanted) wanted) (called wanted)) x)))))
 ; The function whose derivative stands there, as y[x] or as y.
 (defun slope-in (e)
