@@ -364,8 +364,8 @@
                (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) is-sure sum-of-sizes))))))
 
 ; Near an end the function may grow, but less than 1/distance does.
-(defun grows-too-fast (function)
-  (let ((sizes (loop for h in '(1d-6 1d-8 1d-10 1d-12) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
+(defun grows-too-fast (function length)
+  (let ((sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
     (and (notany 'null sizes) (> (fourth sizes) 0) (>= (fourth sizes) (* 0.9d0 (first sizes))))))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
@@ -379,7 +379,7 @@
                (cond ((and behind-a from-a (< from-a close) (= point (+ a from-a))) (value-where behind-a x from-a))
                      ((and before-b from-b (< from-b close) (= point (- b from-b))) (value-where before-b x (- from-b)))
                      (t (value-where f x point)))))
-      (if (or (grows-too-fast (lambda (h) (at (+ a h) h nil))) (grows-too-fast (lambda (h) (at (- b h) nil h))))
+      (if (or (grows-too-fast (lambda (h) (at (+ a h) h nil)) (- b a)) (grows-too-fast (lambda (h) (at (- b h) nil h)) (- b a)))
           'diverges
           (catch 'no-value (complete-integral #'at a b))))))
 

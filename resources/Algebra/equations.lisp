@@ -416,8 +416,8 @@
 ; to each other as atoms are.
 (defvar *close-places* (loop for i from -400 to 400 collect (* 0.05d0 (+ i 0.123d0))))
 (defvar *far-places*
-  (let ((beside-zero (loop for power from -35 to -4 by 1/2 collect (* 1.23d0 (expt 10d0 power))))
-        (beyond (loop for power from 3 to 30 by 1/2 collect (* 1.23d0 (expt 10d0 power))))
+  (let ((beside-zero (loop for power from -35 to -4 collect (* 1.23d0 (expt 10d0 power))))
+        (beyond (loop for power from 3 to 30 collect (* 1.23d0 (expt 10d0 power))))
         (between (loop for i from -300 to 300 collect (* 0.05d0 (cl:sinh (/ (+ i 0.123d0) 28.5d0))))))
     (sort (append beside-zero (mapcar '- beside-zero) beyond (mapcar '- beyond) between) '<)))
 

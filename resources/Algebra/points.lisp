@@ -209,7 +209,9 @@
                           ($cabs ($rectform ($bfloat e)))))))
     (declare (ignore digits))
     (fpprec1 nil 16)
-    (cond ((eql rest 0) t) ((is-call rest 'bigfloat) (< (caddr rest) (- (log distance 2) 60))) (t otherwise))))
+    (cond ((or (eql rest 0) (and (is-call rest 'bigfloat) (zerop (cadr rest)))) t)
+          ((is-call rest 'bigfloat) (< (caddr rest) (- (log distance 2) 60)))
+          (t otherwise))))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
 
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
