@@ -298,8 +298,8 @@
         (t (some (lambda (part) (exponential-rate part x)) (cdr e)))))
 
 ; The places where something is divided by zero, a logarithm or tangent has no value, or the formula is another one.
-(defun poles-between (f x a b)
-  (let ((poles nil) (places (remove-if-not (lambda (at) (<= (- a 1d-9) at (+ b 1d-9))) *far-places*)))
+(defun poles-between (f x a b &aux (close (* 1d-9 (- b a))))
+  (let ((poles nil) (places (remove-if-not (lambda (at) (<= (- a close) at (+ b close))) *far-places*)))
     (labels ((gather (e) (when (involves e x) (dolist (zero (real-zeros e x places)) (pushnew zero poles :test 'is-near))))
              (look (e)
                (when (consp e)
@@ -310,7 +310,7 @@
                  (mapc #'look (cdr e)))))
       (mapc #'gather (turns-in f))
       (look f))
-    (sort (remove-if-not (lambda (p) (< (+ a 1d-9) p (- b 1d-9))) poles) '<)))
+    (sort (remove-if-not (lambda (p) (< (+ a close) p (- b close))) poles) '<)))
 
 ; Where an exponent or what stands below a line turns, the function may have a peak that is too narrow to be met by chance.
 (defun peaks-between (f x a b)
@@ -364,9 +364,9 @@
                (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) is-sure sum-of-sizes))))))
 
 ; Near an end the function may grow, but less than 1/distance does.
-(defun grows-too-fast (function)
-  (let ((sizes (loop for h in '(1d-6 1d-8 1d-10 1d-12) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
-    (and (notany 'null sizes) (> (fourth sizes) 1d-11) (>= (fourth sizes) (* 0.9d0 (first sizes))))))
+(defun grows-too-fast (function length)
+  (let ((sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
+    (and (notany 'null sizes) (> (fourth sizes) 0) (>= (fourth sizes) (* 0.9d0 (first sizes))))))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
 ; the digits of x^2 - 1, but all of those of h^2 + 2 h.
@@ -379,7 +379,7 @@
                (cond ((and behind-a from-a (< from-a close) (= point (+ a from-a))) (value-where behind-a x from-a))
                      ((and before-b from-b (< from-b close) (= point (- b from-b))) (value-where before-b x (- from-b)))
                      (t (value-where f x point)))))
-      (if (or (grows-too-fast (lambda (h) (at (+ a h) h nil))) (grows-too-fast (lambda (h) (at (- b h) nil h))))
+      (if (or (grows-too-fast (lambda (h) (at (+ a h) h nil)) (- b a)) (grows-too-fast (lambda (h) (at (- b h) nil h)) (- b a)))
           'diverges
           (catch 'no-value (complete-integral #'at a b))))))
 
@@ -403,7 +403,7 @@
       (declare (ignorable begin))
       (cond ((grows-beyond-numbers #'at begin) 'diverges)
             ((some 'null far) (multiple-value-bind (value is-sure) (tail-by-steps #'at begin) (values value is-sure)))
-            ((and (> (fourth far) 1d-6) (>= (fourth far) (* 0.9d0 (third far))) (>= (third far) (* 0.9d0 (second far)))
+            ((and (> (fourth far) 0) (>= (fourth far) (* 0.9d0 (third far))) (>= (third far) (* 0.9d0 (second far)))
                   (not (swings #'at)))
              'diverges)
             ((swings #'at) (multiple-value-bind (value is-sure fades) (tail-by-steps #'at begin) (if fades (values value is-sure) 'diverges)))
@@ -489,10 +489,12 @@
   (let ((good 0) (bad 0))
     (at-points (remove x (variables-in (make-list-of (list f from to)))) (if only-positive 4 8)
       (lambda ()
-        (let ((number (catch 'refused (number-of-integral f x from to))) (at (number-at value)))
-          (cond ((not (numberp number)) (when (and at (eq number 'diverges)) (incf bad)))
-                ((and at (is-near at number 1d-6)) (incf good))
-                (t (incf bad)))))
+        (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
+          (declare (ignore is-sure))
+          (let ((at (number-at value)))
+            (cond ((not (numberp number)) (when (and at (eq number 'diverges)) (incf bad)))
+                  ((and at (is-near at number 1d-6 size)) (incf good))
+                  (t (incf bad))))))
       only-positive)
     (and (> good 0) (= bad 0))))
 
@@ -558,6 +560,8 @@
   (declare (ignore side))
   (let ((s (attempted '$tlimit f x at))) (and s (not (has-noun s '%limit)) (plain s))))
 
+; Beside 10^-12 abs(x)/x a number such as 10^-6 is large.
+(defun number-before (f) (if (and (is-call f 'mtimes) (is-rational (cadr f))) (cadr f) 1))
 ; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
 (defun is-limit (value f x at side only-positive)
   (let ((good 0) (bad 0) (sign (if (eq side '$minus) -1 1)))
@@ -575,7 +579,7 @@
                   ((eq target '$minf) (when values (if (and (< (realpart (car (last values))) -2) (apply '>= (mapcar 'realpart values))) (incf good) (incf bad))))
                   ((cdr nearest)
                    (destructuring-bind (far near) (mapcar (lambda (v) (abs (- v target))) nearest)
-                     (if (or (< far (* 1d-3 (max 1d0 (abs target)))) (< near (* 0.8d0 far))) (incf good) (incf bad))))))))
+                     (if (or (<= far (* 1d-3 (max (abs (real-at (number-before f))) (abs target)))) (< near (* 0.8d0 far))) (incf good) (incf bad))))))))
       only-positive)
     (and (> good 0) (= bad 0))))
 
@@ -671,22 +675,25 @@
           (dolist (bound (variables-in (make-list-of (list from to)))) (setf (get bound 'point) (float size 1d0)))
           (let* ((a (real-at from)) (b (real-at to)) (at (number-at value))
                  (terms (and a b (loop for i from (round a) to (round b) collect (with-value (k (float i 1d0)) (number-at f))))))
-            (when (and at terms (notany 'null terms)) (if (is-near at (apply operation terms)) (incf good) (incf bad)))))
+            (when (and at terms (notany 'null terms))
+              (if (is-near at (apply operation terms) 1d-7 (if (eq operation '+) (reduce '+ terms :key 'abs) 0)) (incf good) (incf bad)))))
         t))
     (and (> good 0) (= bad 0))))
 
 (defun infinite-sum (f k from)
-  (let ((letters (remove k (variables-in f))))
-    (if letters
-        (flet ((sure (value) (and value (is-infinite-sum value f k from letters) value)))
-          (or (sure (closed-sum f k from '$inf)) (sure (rest-of-sum f k from)) (refuse "unsure")))
-        (multiple-value-bind (number is-sure) (number-of-sum f k from)
-          (when (eq number 'diverges) (refuse "diverges"))
-          (let ((value (or (rest-of-sum f k from) (closed-sum f k from '$inf))))
-            (cond ((and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5))) value)
-                  ((and number (recognised number is-sure)))
-                  (is-sure (note "decimals") (setq *has-decimals* t) number)
-                  (t (refuse "unsure"))))))))
+  (let ((letters (remove k (variables-in f))) (factor (number-before f)))
+    (flet ((sure (value) (and value (is-infinite-sum value f k from letters) value)))
+      (cond (letters (or (sure (closed-sum f k from '$inf)) (sure (rest-of-sum f k from)) (refuse "unsure")))
+            ((eql factor 1) (infinite-sum-of-numbers f k from))
+            (t (times factor (infinite-sum-of-numbers (divided f factor) k from)))))))
+(defun infinite-sum-of-numbers (f k from)
+  (multiple-value-bind (number is-sure) (number-of-sum f k from)
+    (when (eq number 'diverges) (refuse "diverges"))
+    (let ((value (or (rest-of-sum f k from) (closed-sum f k from '$inf))))
+      (cond ((and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5))) value)
+            ((and number (recognised number is-sure)))
+            (is-sure (note "decimals") (setq *has-decimals* t) number)
+            (t (refuse "unsure"))))))
 
 (defun recognised (number is-sure)
   (when is-sure
@@ -715,7 +722,7 @@
   (let* ((term (lambda (i) (with-value (k (float i 1d0)) (real-at f))))
          (far (mapcar (lambda (i) (let ((v (funcall term (+ from i)))) (and v (* (+ from i) (abs v))))) '(1000 1001 10000 10001 100000 100001))))
     (cond ((grows-beyond-numbers term (max from 1)) 'diverges)
-          ((and (notany 'null far) (> (fifth far) 1d-9)
+          ((and (notany 'null far) (> (fifth far) 0)
                 (or (>= (/ (fifth far) 100000) (* 0.999d0 (/ (third far) 10000)))
                     (and (>= (fifth far) (* 0.9d0 (third far))) (>= (third far) (* 0.9d0 (first far))) (is-of-one-sign term from))))
            'diverges)
@@ -793,7 +800,7 @@
          (found (mapcar (lambda (s) (cons (maxima-substitute (car s) x f) (car s))) places)))
     (when (cdr (variables-in f)) (refuse "unsolved"))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
-      (flet ((is-beyond (at) (let ((value (value-where f x at))) (and value (< (* sign value) (- (* sign (real-at (car best))) 1d-9))))))
+      (flet ((is-beyond (at) (let ((value (value-where f x at))) (and value (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (with-value (x at) (magnitude-of f)))))))))
         (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
       (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))

@@ -47,6 +47,10 @@
        ,result)))
 (defun attempted (function &rest arguments) (attempt (apply 'mfuncall function arguments)))
 
+; Maxima's own looks for all primes in numbers below roots, for hours where these come of decimals.
+(defun $factor (e &optional minimal)
+  (let ((varlist (cdr $ratvars)) (genvar nil)) (if minimal (factor e minimal) (factor e))))
+
 ; Some of maxima's searches for formulas never end. Where there is another answer, nil is found after some seconds:
 ; the kernel interrupts this program each second. Other Lisps than Debian's search on.
 (defconstant longest-search (* 10 internal-time-units-per-second))

@@ -106,13 +106,10 @@
               (loop for u in unknowns for n in former do (setf (get u 'point) n)))))))
     (values good bad)))
 
-(defun magnitude-of (x)
-  (if (is-call x 'mplus) (let ((sum 0d0)) (dolist (term (cdr x) sum) (incf sum (abs (or (number-at term) 0d0)))))
-      (abs (or (number-at x) 0d0))))
 (defun is-satisfied (equation)
   (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))))
     (and left right
-         (<= (abs (- left right)) (* 1d-7 (max 1d-3 (magnitude-of (cadr equation)) (magnitude-of (caddr equation))))))))
+         (<= (abs (- left right)) (* 1d-7 (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation))))))))
 
 ; Those that satisfy the equations at least where some letters have the right values.
 (defun verified (equations unknowns solutions)
@@ -172,7 +169,7 @@
   (mapcar (lambda (root) (clean-number (caddr root))) (cdr (attempted '$allroots polynomial))))
 (defun clean-number (value)
   (let ((real ($realpart value)) (imaginary ($imagpart value)))
-    (if (< (abs imaginary) (* 1d-11 (max 1d0 (abs real)))) real (plus real (times '$%i imaginary)))))
+    (if (<= (abs imaginary) (* 1d-11 (abs real))) real (plus real (times '$%i imaginary)))))
 
 ; Three real roots that no real radicals can write: cosines do.
 (defun real-roots-of-cubic (polynomial x)
@@ -401,7 +398,7 @@
 (defun real-zeros (f x places)
   (let* ((turns (turns-of f x places))
          (touching (append (remove-if-not (lambda (at) (touches-zero f x at)) turns)
-                           (remove-if-not (lambda (at) (is-zero-at f x at)) (ends-of f x places))))
+                           (remove-if-not (lambda (at) (touches-zero f x at)) (ends-of f x places))))
          (crossing (sign-changes f x (merge 'list (copy-list places) (copy-list turns) '<))))
     (remove-duplicates (sort (append touching crossing) '<) :test (lambda (a b) (is-near a b 1d-9)))))
 ; With a slope of zero, or in a corner, as |x| does.
@@ -413,20 +410,27 @@
   (loop for a = nil then b for has-a = nil then has-b for b in places for has-b = (value-where f x b)
         when (and a (not (eq (null has-a) (null has-b))))
           collect (let ((inside (if has-a a b)) (outside (if has-a b a)))
-                    (dotimes (i 60 (tidy inside))
+                    (dotimes (i 60 (tidy inside f x))
                       (let ((middle (/ (+ inside outside) 2))) (if (value-where f x middle) (setq inside middle) (setq outside middle)))))))
-; What angles make turn again and again is looked at closely; all else has few zeros, which may be far away.
+; What angles make turn again and again is looked at closely; all else has few zeros, which may be far away, or as close
+; to each other as atoms are.
 (defvar *close-places* (loop for i from -400 to 400 collect (* 0.05d0 (+ i 0.123d0))))
-(defvar *far-places* (loop for i from -300 to 300 collect (* 0.05d0 (cl:sinh (/ (+ i 0.123d0) 28.5d0)))))
+(defvar *far-places*
+  (let ((beside-zero (loop for power from -35 to -4 collect (* 1.23d0 (expt 10d0 power))))
+        (beyond (loop for power from 3 to 30 collect (* 1.23d0 (expt 10d0 power))))
+        (between (loop for i from -300 to 300 collect (* 0.05d0 (cl:sinh (/ (+ i 0.123d0) 28.5d0))))))
+    (sort (append beside-zero (mapcar '- beside-zero) beyond (mapcar '- beyond) between) '<)))
 
 (defun slope-of (f x) (attempted '$diff f x))
 (defun value-where (f x at) (with-value (x at) (real-at f)))
 (defun is-zero-at (f x at)
   (let ((value (value-where f x at))) (and value (<= (abs value) (* 1d-14 (with-value (x at) (magnitude-of f)))))))
-; e^-x is nothing from 745 on, and no zero there.
-(defun touches-zero (f x at)
-  (and (is-zero-at f x at)
-       (every (lambda (step) (let ((beside (value-where f x (+ at step)))) (and beside (not (zerop beside))))) '(-0.01d0 0.01d0))))
+(defun touches-zero (f x at) (and (is-zero-at f x at) (stands-alone f x at)))
+; e^-x is nothing from 745 on, and no zero there. Of sqrt(x^2 + 1) - x only lost digits have signs where x is large.
+(defun stands-alone (f x zero)
+  (every (lambda (step)
+           (let ((beside (+ zero (* step (if (zerop zero) 1 zero))))) (not (is-zero-at f x beside))))
+         '(-0.01d0 0.01d0)))
 
 (defun sign-changes (f x places)
   (loop for (a fa b) in (changes-between f x places) for zero = (zero-between f x a fa b) when zero collect (sharpened zero f x)))
@@ -436,8 +440,10 @@
       (let ((now (value-where f x at)))
         (when (and now former-value (< (* (signum now) (signum former-value)) 0)) (push (list former former-value at) changes))
         (unless (and now (zerop now)) (setq former at former-value now))))))
+; Neither a pole nor a jump.
 (defun zero-between (f x a fa b)
-  (let ((change (change-between f x a fa b))) (and (< (abs (or (value-where f x change) 1d0)) 1d-6) change)))
+  (let* ((change (tidy (change-between f x a fa b) f x)) (value (value-where f x change)))
+    (and value (<= (abs value) (* 1d-5 (with-value (x change) (magnitude-of f)))) (stands-alone f x change) change)))
 (defun change-between (f x a fa b)
   (dotimes (i 60 (/ (+ a b) 2))
     (let* ((middle (/ (+ a b) 2)) (fm (value-where f x middle)))
@@ -455,9 +461,10 @@
         (dotimes (i 5)
           (let ((value (value-where slope x better)) (step (value-where steepness x better)))
             (when (and value step (/= step 0)) (decf better (/ value step))))))
-      (unless (and (is-near better zero 1d-3) (is-zero-at f x better)) (setq better zero)))
-    (tidy better)))
-(defun tidy (number) (if (< (abs number) 1d-13) 0d0 number))
+      (unless (and (is-zero-at f x (/ (+ better zero) 2)) (is-zero-at f x better)) (setq better zero)))
+    (tidy better f x)))
+; Right beside 0 it is 0, where that is a zero, too.
+(defun tidy (zero f x) (if (and (< (abs zero) 1d-13) (is-zero-at f x 0d0)) 0d0 zero))
 (defun is-flat (slope x at) (let ((value (value-where slope x at))) (and value (< (abs value) 1d-3))))
 
 ; Systems.
@@ -532,21 +539,21 @@
       (sort found '< :key 'car))))
 
 (defun newton (functions unknowns start)
-  (let ((at start))
+  (let ((at start) (units (mapcar (lambda (s) (if (zerop s) 1d0 (abs s))) start)))
     (catch 'lost
       (flet ((values-at (point)
                (at-values unknowns point (lambda () (mapcar (lambda (f) (or (real-at f) (throw 'lost nil))) functions)))))
         (dotimes (i 60)
           (let* ((f (values-at at))
                  (columns (loop for k from 0 below (length at)
-                                collect (let* ((h (* 1d-7 (max 1d0 (abs (nth k at))))) (moved (copy-list at)))
+                                collect (let* ((h (* 1d-7 (max (nth k units) (abs (nth k at))))) (moved (copy-list at)))
                                           (incf (nth k moved) h)
                                           (mapcar (lambda (a b) (/ (- a b) h)) (values-at moved) f))))
                  (step (solve-numbers (columns-of columns) f)))
             (unless step (throw 'lost nil))
             (setq at (mapcar '- at step))
-            (when (every (lambda (s a) (<= (abs s) (* 1d-14 (max 1d0 (abs a))))) step at) (return))))
-        (and (every (lambda (f) (< (abs f) 1d-8)) (values-at at)) at)))))
+            (when (every (lambda (s a unit) (<= (abs s) (* 1d-14 (max unit (abs a))))) step at units) (return))))
+        (and (at-values unknowns at (lambda () (every (lambda (f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f)))) functions))) at)))))
 
 (defun solve-numbers (rows right)
   (let* ((n (length rows)) (m (mapcar (lambda (row b) (append (copy-list row) (list b))) rows right)))
@@ -610,7 +617,7 @@
 (defun is-true-at (relation x at)
   (let* ((e (if (is-rational at) (attempt (plain (maxima-substitute at x (difference-of relation)))) (difference-of relation)))
          (value (and e (with-value (x (real-at at)) (real-at e))))
-         (sign (and value (cond ((< (abs value) 1d-9) 0) ((< value 0) -1) (t 1)))))
+         (sign (and value (cond ((<= (abs value) (* 1d-12 (with-value (x (real-at at)) (magnitude-of e)))) 0) ((< value 0) -1) (t 1)))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)))) t)))
 
 (defun ranges-where (relations x)

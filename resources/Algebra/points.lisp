@@ -28,7 +28,21 @@
 
 (defun real-at (expression)
   (let ((value (number-at expression)))
-    (and value (<= (abs (imagpart value)) (* 1d-9 (max 1d0 (abs value)))) (realpart value))))
+    (and value
+         (or (zerop (imagpart value)) (<= (abs (imagpart value)) (max (* 1d-9 (abs value)) (* 1d-13 (magnitude-of expression)))))
+         (realpart value))))
+
+; How large the parts are of which a value comes: what is small beside that may be nothing but lost digits. No number
+; is small by itself, since atoms and stars are measured in the same units.
+(defun magnitude-of (e)
+  (flet ((size () (abs (or (number-at e) 0d0))))
+    (cond ((or (atom e) (is-call e 'rat)) (size))
+          ((is-call e 'mplus) (let ((sum 0d0)) (dolist (term (cdr e) sum) (incf sum (magnitude-of term)))))
+          ((is-call e 'mtimes) (let ((product 1d0)) (dolist (factor (cdr e) product) (setq product (* product (magnitude-of factor))))))
+          ((not (is-call e 'mexpt)) (max 1d0 (size)))
+          ((not (is-rational (caddr e))) (* (size) (max 1d0 (magnitude-of (caddr e)))))
+          ((> (fraction-from (caddr e)) 0) (or (ignore-errors (expt (magnitude-of (cadr e)) (fraction-from (caddr e)))) 0d0))
+          (t (size)))))
 
 (defvar *calculations*
   '((%sin . sin) (%cos . cos) (%tan . cl:tan) (%log . log) (%asin . cl:asin) (%acos . cl:acos) (%atan . cl:atan)
@@ -172,27 +186,32 @@
                       (funcall function)))
         (loop for v in variables for value in former do (setf (get v 'point) value))))))
 
-(defun is-near (a b &optional (tolerance 1d-7)) (<= (abs (- a b)) (* tolerance (max 1d0 (abs a) (abs b)))))
+(defun is-near (a b &optional (tolerance 1d-7) (size 0d0)) (<= (abs (- a b)) (* tolerance (max size (abs a) (abs b)))))
 
 ; Whether two expressions have the same values: yes, no, or nil where there are none. At points where both have one.
-; Where they seem to differ, doubles may have lost their digits.
+; Where doubles differ, they may have lost their digits, or not show how 1 + 10^-10 |x| differs from 1 + 10^-10 x: more
+; digits tell. Special functions have no more, and the tolerance is theirs.
 (defun compare-values (a b &key only-positive (tolerance 1d-7))
   (let ((same 0) (other 0) (variables (variables-in b (variables-in a))))
     (at-points variables 8
                (lambda ()
                  (let ((x (number-at a)) (y (number-at b)))
                    (when (and x y)
-                     (if (or (is-near x y tolerance) (and (= other 0) (is-same-in-many-digits a b variables))) (incf same) (incf other)))))
+                     (if (or (is-near x y 1d-12) (and (= other 0) (is-same-in-many-digits a b variables (abs (- x y)) (is-near x y tolerance))))
+                         (incf same) (incf other)))))
                only-positive)
     (cond ((> other 0) (values 'no same)) ((> same 0) 'yes))))
-(defun is-same-in-many-digits (a b variables)
+; What doubles have lost is next to nothing there.
+(defun is-same-in-many-digits (a b variables distance otherwise)
   (let* (($fpprec 50) (digits (fpprec1 nil 50))
          (rest (attempt (let ((e (difference a b)))
                           (dolist (v variables) (setq e (maxima-substitute ($bfloat (fraction-of (get v 'point))) v e)))
                           ($cabs ($rectform ($bfloat e)))))))
     (declare (ignore digits))
     (fpprec1 nil 16)
-    (or (eql rest 0) (and (is-call rest 'bigfloat) (< (caddr rest) -60)))))
+    (cond ((or (eql rest 0) (and (is-call rest 'bigfloat) (zerop (cadr rest)))) t)
+          ((is-call rest 'bigfloat) (< (caddr rest) (- (log distance 2) 60)))
+          (t otherwise))))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
 
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
