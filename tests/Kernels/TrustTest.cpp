@@ -303,6 +303,35 @@ TEST_F(TrustInDocuments, IsNotGivenToInitializationCells)
     EXPECT_FALSE(own->cells.last()->isOn(StyleOption::InitializationCell));
 }
 
+// The reader has taken the looks of a sheet, and types inputs that he can read.
+TEST_F(TrustInDocuments, IsNotGivenToInputsInAStyleThatHidesThem)
+{
+    const ExprRef sheet = ParseStringToExpr(R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]],
+        Cell[StyleData["Task"], Evaluatable -> True, FontSize -> 1], Cell[StyleData["Code"], FontSize -> 1]}])");
+    own->setStyleDefinitions(sheet.get());
+    const LiveOwner<Notebook> sent = test::makeNotebook(R"(Cell["f[1]", "Task"], Cell["f[1]", "Code"])");
+    sent->origin = foreign->origin;
+    const auto paste = [&](Clipboard const& content) {
+        SelectGap(*own, *own->cells.last(), NotebookSelection::BelowCell);
+        EXPECT_TRUE(PasteFromClipboard(*own, content, {.addedBrackets = AddedBrackets::Formulas}));
+        EXPECT_EQ(TextOfCell(*own->cells.last()), u"f[1]");
+    };
+    for (ExprObject const* const look : {static_cast<ExprObject const*>(nullptr), sheet.get()}) {
+        sent->setStyleDefinitions(look);
+        Clipboard copied;
+        copied.setCells({sent->cells.first(), sent->cells.last()});
+        paste(copied);
+    }
+    Clipboard read; // as rich text is
+    ASSERT_TRUE(read.setExpression(ParseStringToExpr(R"(Cell["f[1]", "Task"])").get()));
+    paste(read);
+    for (Cell& cell : own->cells)
+        EXPECT_TRUE(!cell.isOn(StyleOption::Evaluatable) || cell.styleName == std::string_view("Input"))
+            << WriteCellText(cell);
+    EXPECT_EQ(
+        std::ranges::count_if(own->cells, [](Cell& cell) { return cell.isOn(StyleOption::Evaluatable); }), 3);
+}
+
 TEST_F(TrustInDocuments, LetsGraphicsComeAsPicturesWithoutTheirCode)
 {
     const LiveOwner<Notebook> sent = test::makeNotebook(

@@ -18,6 +18,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Foundation/Errors/Messages.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/ProgramState.h"
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/CellCommands.h"
@@ -139,9 +140,16 @@ void keepKernel(CellListEdit& edit, Cell& placed, Cell const& original)
                       SetCellStyleString(placed.ownStyle(), StyleOption::Evaluator, kernel));
 }
 
+// Their style may stand for inputs here, and make them too small to be read.
+void keepWords(CellListEdit& edit, Cell& placed, Cell const& original)
+{
+    if (placed.isOn(StyleOption::Evaluatable) && !original.isOn(StyleOption::Evaluatable))
+        edit.setStyle(placed, InternText("Text"), placed.ownStyle());
+}
+
 // In front of the cell, null for the end. Where the user makes the groups, they come along.
 std::vector<LiveRef<Cell>> insertCopies(CellListEdit& edit, Notebook& notebook, Clipboard const& clipboard,
-                                        Cell* next)
+                                        Cell* next, InsertionSettings const& use)
 {
     std::vector<LiveRef<Cell>> placed;
     std::unordered_map<Cell const*, Cell*> placedOf;
@@ -154,8 +162,11 @@ std::vector<LiveRef<Cell>> insertCopies(CellListEdit& edit, Notebook& notebook, 
         if (IsGroupedByHand(notebook))
             edit.setParent(cell, original->parentCell ? placedOf[original->parentCell] : around);
         keepLanguage(edit, cell, *original);
-        if (!clipboard.holdsPiece())
+        if (!clipboard.holdsPiece()) {
             keepKernel(edit, cell, *original);
+            if (isOfUser(use))
+                keepWords(edit, cell, *original);
+        }
         placedOf[original] = &cell;
         placed.emplace_back(cell);
         original = original->node().next;
@@ -364,7 +375,7 @@ bool ReplaceCells(Notebook& notebook, std::vector<Cell*> const& replaced, Clipbo
     std::vector<LiveRef<Cell>> placed;
     {
         CellListEdit edit(notebook);
-        placed = insertCopies(edit, notebook, hasNewTags ? renamed : clipboard, next);
+        placed = insertCopies(edit, notebook, hasNewTags ? renamed : clipboard, next, use);
         if (isOfUser(use))
             KeepLoneResults(placed);
         DeselectAll(notebook);

@@ -7,10 +7,12 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/CellStyles.h"
+#include "Cells/EditCell.h"
 #include "Cells/Pictures/PictureOfCell.h"
 #include "Cells/Typeset/TypesetContent.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Files/TrustedPlaces.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/Text/CharacterEscapes.h"
 #include "Notebook/CellListEdit.h"
 #include "Notebook/Clipboard/Clipboard.h"
@@ -52,9 +54,14 @@ bool holdsGraphic(Cell& cell)
     return FindInTree(scope.shown().boxTree(), [](Box const& box) { return box.isGraphicsRoot(); });
 }
 
-// Its style could have it evaluated with the first input of the notebook.
+// Its style could have it evaluated with the first input of the notebook, or make it too small to be read
+// where it goes. All inputs that people type there look as this one does.
 void waitForReader(Cell& cell)
 {
+    if (cell.isOn(StyleOption::Evaluatable)) {
+        cell.styleName = InternText("Input");
+        CellChanged(cell, CellChange::Options);
+    }
     if (cell.isOn(StyleOption::InitializationCell))
         SetOwnCellStyle(cell, SetCellStyleBool(cell.ownStyle(), StyleOption::InitializationCell, false));
 }
