@@ -167,7 +167,7 @@ ExprRef withPatterns(ExprObject const* target)
     const ExprRef indexed = VariableWithIndex(target->head()); // f₁(x)
     const ExprRef head = indexed ? indexed : ExprRef(target->head());
     const std::string_view name = head->isSymbol() ? head->text() : "";
-    const bool isOwnName = name.size() == 1 || !IsSystemName(name) || MakeNamedValue(name); // pi(q)
+    const bool isOwnName = name.size() == 1 || !IsSystemName(name) || IsNamedValue(name); // pi(q)
     const auto isName = [](ExprRef const& part) { return bool(VariableNamed(part.get())); };
     const auto isParameter = [&](ExprRef const& part) {
         return isName(part) || part->isCallOf("Pattern", 2);

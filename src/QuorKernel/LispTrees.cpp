@@ -125,13 +125,13 @@ private:
         return content;
     }
 
-    // Or a name all in capitals, which needs no bars.
+    // Or a name without small letters, as X or $, which needs no bars.
     ExprRef readNumber()
     {
         const std::size_t length = std::min(text.find_first_of(" )"), text.size());
         const std::string_view token = text.substr(0, length);
         text.remove_prefix(length);
-        if (std::isalpha(static_cast<unsigned char>(token[0])))
+        if (token[0] != '-' && !std::isdigit(static_cast<unsigned char>(token[0])))
             return MakeSymbolExpr(token);
         if (token.find_first_of(".eE") == token.npos)
             return MakeNumberExpr(token);

@@ -12,6 +12,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -216,14 +217,17 @@ bool isGivingValue(std::string_view name, std::string_view before)
     return givesValue(name, before.substr(startOfLast(before)));
 }
 
-// In f(N) = N (N - 1) and f[N_] := N (N - 1) it stands for what f is given.
+// In f(N) = N (N - 1) and f[N_] := N (N - 1) it stands for what f is given, and so for f_1, whose index is
+// part of its name.
 bool isParameter(std::string_view name, std::string_view before)
 {
     const std::string_view last = before.substr(startOfLast(before));
-    const std::size_t start = last.find_first_not_of(' '), bracket = last.find_first_of("([");
+    const std::size_t start = last.find_first_not_of(' '),
+                      inName = last.find(IndexedName) == start ? last.find(']', start) : start,
+                      bracket = last.find_first_of("([", inName);
     if (bracket == last.npos || !definesFunction(last, start, bracket))
         return false;
-    const std::string_view given = last.substr(0, last.find_first_of(")]"));
+    const std::string_view given = last.substr(0, last.find_first_of(")]", bracket));
     for (std::size_t at = given.find(name, bracket); at != given.npos; at = given.find(name, at + 1)) {
         const std::size_t end = at + name.size();
         const std::string_view rest = given.substr(end, given.find_first_of(", ", end) - end);
@@ -257,12 +261,21 @@ bool isKnownFunction(std::string_view name)
            symbolClass == ExprSymbolClass::Head || symbolClass == ExprSymbolClass::Held;
 }
 
+// The π of π_1 has a name, and others belong to the context of their notebook.
+ExprRef symbolRead(ExprObject const* part)
+{
+    return part->isSymbol() ? SymbolOfInput(NameOfSign(part->text()), Kernel::running().currentContext)
+                            : ExprRef(part);
+}
+
 // What stands for itself in the text of a row: a box, or a name with an index that was typed. Null for
 // others.
 ExprRef operandNamed(std::string_view name, std::span<ExprRef const> operands)
 {
-    if (name.starts_with(IndexedName))
-        return ParseStringToExpr(name);
+    if (name.starts_with(IndexedName)) {
+        const ExprRef indexed = ParseStringToExpr(name);
+        return indexed ? ExprMapParts(indexed.get(), symbolRead) : nullptr;
+    }
     std::size_t index = operands.size();
     if (name.starts_with(OperandPrefix))
         std::from_chars(name.data() + OperandPrefix.size(), name.data() + name.size(), index);
