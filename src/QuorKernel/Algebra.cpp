@@ -688,6 +688,27 @@ ExprRef WithExactValues(ExprObject const* value)
     return ExprMapParts(value, WithExactValues);
 }
 
+// Whether it holds a function that looks at the parts of complex numbers.
+static bool looksAtParts(ExprObject const* formula)
+{
+    constexpr std::string_view functions[] = {"Abs", "Arg", "Conjugate", "Im", "Re"};
+    if (formula->kind() != ExprKind::Function || formula->isPackedArray())
+        return false;
+    if (formula->head()->isSymbol() &&
+        std::ranges::find(functions, formula->head()->text()) != std::end(functions))
+        return true;
+    for (int i = 1; i <= formula->length(); ++i)
+        if (looksAtParts(formula->part(i)))
+            return true;
+    return false;
+}
+
+ExprRef WithValuesForAllNumbers(ExprObject const* value)
+{
+    const bool isKept = IsFormula(value) && looksAtParts(value) && LettersOfCall(value).empty();
+    return isKept ? ExprMapParts(value, WithValuesForAllNumbers) : WithExactValues(value);
+}
+
 // What is drawn has none: its plots were worked out already.
 static bool hasFormula(ExprObject const* value)
 {

@@ -53,8 +53,11 @@ ExprRef AsCondition(ExprObject const* written);
 bool IsFormula(ExprObject const* value);
 // The value with all that is exact in it worked out; the value itself where nothing is.
 ExprRef WithExactValues(ExprObject const* value);
-// The same outside of inputs, whose numbers are decimal. A formula stays where the algebra has no answer;
-// while that is at work for somebody else, what is shown comes again a second later.
+// The same for what a name will stand for. The algebra takes letters for real numbers, to which |z|² is z²:
+// such formulas stay, so that they hold for complex numbers, too.
+ExprRef WithValuesForAllNumbers(ExprObject const* value);
+// As WithExactValues outside of inputs, whose numbers are decimal. A formula stays where the algebra has no
+// answer; while that is at work for somebody else, what is shown comes again a second later.
 ExprRef WithFormulasWorkedOut(ExprRef const& value);
 // As WithExactValues for what may come to a list, such as ln(d): functions of measured values look into
 // theirs.

@@ -278,7 +278,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     for (int i = 1; isFunction && i <= target->length(); ++i)
         parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
     try {
-        value = WithExactValues(value.get());
+        value = WithValuesForAllNumbers(value.get());
     } catch (NoValueSignal) { // a sum up to n may have a value for each n
         if (!isFunction || !assign(target.get(), value.get(), true))
             throw;

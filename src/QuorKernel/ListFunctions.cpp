@@ -352,7 +352,7 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
         return nullptr;
     const auto valueOf = [&data](ExprObject const* part) {
         const ExprRef value = EvaluateInFrontEnd(part, data);
-        return value->isList() ? value : WithExactValues(value.get());
+        return value->isList() ? value : WithValuesForAllNumbers(value.get());
     };
     ExprRef expression, rules, result;
     {
