@@ -29,7 +29,7 @@
 (defun real-at (expression)
   (let ((value (number-at expression)))
     (and value
-         (or (zerop (imagpart value)) (<= (abs (imagpart value)) (max (* 1d-9 (abs value)) (* 1d-13 (magnitude-of expression)))))
+         (or (<= (abs (imagpart value)) (* 1d-9 (abs value))) (<= (abs (imagpart value)) (* 1d-13 (magnitude-of expression))))
          (realpart value))))
 
 ; How large the parts are of which a value comes: what is small beside that may be nothing but lost digits. No number
@@ -192,17 +192,27 @@
 ; Where doubles differ, they may have lost their digits, or not show how 1 + 10^-10 |x| differs from 1 + 10^-10 x: more
 ; digits tell. Special functions have no more, and the tolerance is theirs.
 (defun compare-values (a b &key only-positive (tolerance 1d-7))
-  (let ((same 0) (other 0) (variables (variables-in b (variables-in a))))
-    (at-points variables 8
-               (lambda ()
-                 (let ((x (number-at a)) (y (number-at b)))
-                   (when (and x y)
-                     (if (or (is-near x y 1d-12) (and (= other 0) (is-same-in-many-digits a b variables (abs (- x y)) (is-near x y tolerance))))
-                         (incf same) (incf other)))))
-               only-positive)
+  (let ((same 0) (other 0) (variables (variables-in b (variables-in a))) (has-more-digits (not (or (is-special a) (is-special b)))))
+    (flet ((is-same (x y)
+             (let ((is-close (or (is-near x y tolerance) (<= (abs (- x y)) (* 1d-13 (max (magnitude-of a) (magnitude-of b))))))
+                   (answer (if has-more-digits (in-many-digits a b variables (abs (- x y))) 'unknown)))
+               (when (eq answer 'unknown) (setq has-more-digits nil answer is-close))
+               answer)))
+      (at-points variables 8
+                 (lambda ()
+                   (let ((x (number-at a)) (y (number-at b)))
+                     (when (and x y)
+                       (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other)))))
+                 only-positive))
     (cond ((> other 0) (values 'no same)) ((> same 0) 'yes))))
-; What doubles have lost is next to nothing there.
-(defun is-same-in-many-digits (a b variables distance otherwise)
+; Whether more digits of it take long, or are not to be had.
+(defun is-special (e)
+  (and (consp e)
+       (or (not (or (get (caar e) 'calculation) (member (caar e) '(mplus mtimes mexpt rat mequal mlist %cot %sec %csc %signum %atan2 $atan2 $max $min $realpart %realpart
+                                                             $imagpart %imagpart $conjugate %conjugate $carg %carg))))
+           (some 'is-special (cdr e)))))
+; Whether they are the same there: what doubles have lost is next to nothing then.
+(defun in-many-digits (a b variables distance)
   (let* (($fpprec 50) (digits (fpprec1 nil 50))
          (rest (attempt (let ((e (difference a b)))
                           (dolist (v variables) (setq e (maxima-substitute ($bfloat (fraction-of (get v 'point))) v e)))
@@ -211,7 +221,7 @@
     (fpprec1 nil 16)
     (cond ((or (eql rest 0) (and (is-call rest 'bigfloat) (zerop (cadr rest)))) t)
           ((is-call rest 'bigfloat) (< (caddr rest) (- (log distance 2) 60)))
-          (t otherwise))))
+          (t 'unknown))))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
 
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
