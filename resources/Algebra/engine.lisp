@@ -295,9 +295,10 @@
 ; Its number, or nil.
 (defun index-of-constant (symbol)
   (and (symbolp symbol) symbol
-       (let* ((head (get symbol 'head)) (name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
+       (let ((head (get symbol 'head)))
          (if head (and (is-constant-of-result head) (cadr head))
-             (and digits (> digits 1) (char= (char name 1) #\%) (parse-integer name :start digits))))))
+             (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
+               (and digits (> digits 1) (char= (char name 1) #\%) (parse-integer name :start digits)))))))
 ; Everybody knows what those of differential equations stand for.
 (defun note-constants (e)
   (cond ((consp e) (mapc 'note-constants (cdr e)))
@@ -305,9 +306,10 @@
          (case (char-downcase (char (symbol-name e) 2)) (#\z (note "whole" (constant-symbol e))) (#\r (note "any" (constant-symbol e)))))))
 (defun constants-of (e) (if (atom e) (and (index-of-constant e) (list (index-of-constant e))) (mapcan 'constants-of (cdr e))))
 
+; Debian's Lisp takes long for SOME in a long list: it counts to each item from the first.
 (defun call-from-maxima (operator arguments expression)
   (case operator
-    (mplus (cons '|Plus| (cond ((some 'is-order arguments) (mapcar 'from-maxima (in-rising-powers arguments)))
+    (mplus (cons '|Plus| (cond ((loop for term in arguments thereis (is-order term)) (mapcar 'from-maxima (in-rising-powers arguments)))
                                ((is-long expression) (mapcar 'long-sum-term (reverse arguments)))
                                (t (mapcar 'from-maxima (in-order-of-terms arguments))))))
     (mtimes (product-tree arguments))
