@@ -691,16 +691,9 @@ ExprRef WithExactValues(ExprObject const* value)
 // Whether it holds a function that looks at the parts of complex numbers.
 static bool looksAtParts(ExprObject const* formula)
 {
-    constexpr std::string_view functions[] = {"Abs", "Arg", "Conjugate", "Im", "Re"};
-    if (formula->kind() != ExprKind::Function || formula->isPackedArray())
-        return false;
-    if (formula->head()->isSymbol() &&
-        std::ranges::find(functions, formula->head()->text()) != std::end(functions))
-        return true;
-    for (int i = 1; i <= formula->length(); ++i)
-        if (looksAtParts(formula->part(i)))
-            return true;
-    return false;
+    constexpr char const* functions[] = {"Abs", "Arg", "Conjugate", "Im", "Re"};
+    return std::ranges::any_of(functions,
+                               [formula](char const* name) { return formula->containsSymbolNamed(name); });
 }
 
 ExprRef WithValuesForAllNumbers(ExprObject const* value)

@@ -440,6 +440,8 @@ int HeadingCount(ExprObject const* list)
 
 ExprRef OfEachColumn(ExprObject const* head, ExprObject const* table)
 {
+    if (table->isPackedArray())
+        return nullptr;
     const std::vector<ExprRef> rows = ArgumentsOf(table);
     const auto hasOtherLength = [&](ExprRef const& row) { return !row->isListOf(rows[0]->length()); };
     if (std::ranges::none_of(rows, IsRowWithGap) || std::ranges::any_of(rows, hasOtherLength))
