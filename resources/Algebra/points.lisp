@@ -142,9 +142,10 @@
       (if (and (realp real) (realp imaginary))
           (if (zerop imaginary) (float real 1d0) (complex (float real 1d0) (float imaginary 1d0)))
           (no-value)))))
+; Functions know whole numbers best, but some go through all up to them.
 (defun maxima-number (x)
   (cond ((complexp x) (if (zerop (imagpart x)) (maxima-number (realpart x)) (plus (realpart x) (times '$%i (imagpart x)))))
-        ((= x (fround x)) (if (< (abs x) 1d9) (round x) x))
+        ((= x (fround x)) (if (<= (abs x) 1d5) (round x) x))
         (t x)))
 
 ; The letters of an expression.
