@@ -565,6 +565,7 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
             MakeFunctionExpr(
                 "Notebook", cells, MakeRuleExpr(MakeSymbolExpr("WindowTitle"), MakeStringExpr("Question")),
                 ParseStringToExpr("WindowFrame -> \"ModelessDialog\""),
+                ParseStringToExpr("WindowFloating -> True"),
                 ParseStringToExpr("WindowFrameElements -> {\"CloseBox\"}"),
                 ParseStringToExpr("WindowElements -> {}"), ParseStringToExpr("WindowToolbars -> {}"),
                 ParseStringToExpr("WindowSize -> {420, 110}"), ParseStringToExpr("ShowCellBracket -> False"),
