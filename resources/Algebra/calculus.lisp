@@ -793,7 +793,7 @@
 (define |Minimize| (f variable) (extreme-of f variable 1))
 (define |Maximize| (f variable) (extreme-of f variable -1))
 (defun extreme-of (f variable sign)
-  (let* ((x (letter (if (is-list variable) (cadr variable) variable)))
+  (let* ((x (letter (car (letters-of-space variable))))
          (places (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) (derivative f x 1) 0)) x)))))
                    (if (eq (car outcome) 'found) (remove-if-not (lambda (s) (real-at (car s))) (cadr outcome)) (refuse "unsolved"))))
          (found (mapcar (lambda (s) (cons (maxima-substitute (car s) x f) (car s))) places)))

@@ -576,14 +576,18 @@
                               (verified all named
                                 (mapcar 'list (decimal-roots ($num ($ratsimp difference)) (car named)))))))))
 
-; FindRoot[f, {x, start}], or {x, from, to}.
+; FindRoot[f, {x, start}], or {x, from, to} for one between them.
 (define |FindRoot| (equations &rest ranges)
+  (when (and (is-list (car ranges)) (is-list (cadar ranges))) (setq ranges (cdar ranges)))
+  (unless (every (lambda (range) (and (is-list range) (cddr range))) ranges) (refuse "arguments" '|FindRoot|))
   (setq *has-decimals* t)
-  (let* ((starts (if (and (is-list (car ranges)) (is-list (cadar ranges))) (cdar ranges) ranges))
-         (unknowns (mapcar (lambda (start) (letter (cadr start))) starts))
-         (root (newton (mapcar 'difference-of (equations-of equations)) unknowns
-                       (mapcar (lambda (start) (or (real-at (caddr start)) (refuse "unsolved"))) starts))))
-    (if root (make-list-of (mapcar 'solution-of unknowns root)) (refuse "unsolved"))))
+  (let ((unknowns (mapcar (lambda (range) (letter (cadr range))) ranges)) (functions (mapcar 'difference-of (equations-of equations)))
+        (ends (mapcar (lambda (range) (mapcar (lambda (end) (or (real-at end) (refuse "unsolved"))) (cddr range))) ranges)))
+    (flet ((is-inside (value range)
+             (or (null (cdr range)) (<= (reduce 'min range) value (reduce 'max range)) (some (lambda (end) (is-near value end)) range))))
+      (dolist (share '(0 1 1/2 1/4 3/4 1/8 3/8 5/8 7/8) (refuse "unsolved"))
+        (let ((root (newton functions unknowns (mapcar (lambda (range) (+ (car range) (* share (- (car (last range)) (car range))))) ends))))
+          (when (and root (every #'is-inside root ends)) (return (make-list-of (mapcar 'solution-of unknowns root)))))))))
 
 ; Inequalities for one letter. Between the places where a side has no value or both are equal nothing changes.
 

@@ -253,6 +253,13 @@ private:
         return before && !before->characters().empty() && IsASCIIDigit(before->characters().back());
     }
 
+    // Of x_1, which is a name with its index.
+    bool isInIndexedName(int index) const
+    {
+        Box const* const before = factorBefore(index);
+        return before && before->characters().ends_with(u'_');
+    }
+
     // In scripts only words and numbers keep apart: a_ij has two indices, and e^2πix four factors.
     bool isClosedInScript(int index) const
     {
@@ -275,7 +282,8 @@ private:
         const bool isBehindIndex = isImplicit && before && ScriptsBoxHasEmptyBase(*before); // of ²³⁸U
         const bool isInvisible = isImplicit || (isSpaced && lexicalClass == InvisibleWhitespaceLexicalClass);
         if (isBehindIndex ||
-            (isImplicit && (isBehindLoneBracket(index) || hasNumberAsName() || isInAmount(index))) ||
+            (isImplicit && (isBehindLoneBracket(index) || hasNumberAsName() || isInAmount(index) ||
+                            isInIndexedName(index))) ||
             (isInvisible && (isZeroWidth || isClosedInScript(index))))
             return ZeroWidthTimesCharacter;
         return !isSpaced && !isImplicit ? u' ' : TypedSpaceCharacter;

@@ -434,6 +434,8 @@ void DesktopWindow::bringForward()
 
 void DesktopWindow::sendBehind(DesktopWindow* other)
 {
+    if (other && windowClass() == WindowClass::Floating && other->windowClass() != WindowClass::Floating)
+        return bringForward(); // it can stand nowhere else
     WindowOrder::sendBehind(*this, other);
     if (!other) {
         toolkit_->widget->lower();

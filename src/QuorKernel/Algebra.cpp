@@ -281,15 +281,13 @@ std::string textOf(ExprObject const* argument)
             name += char16_t(u'₀' + digit - '0');
         return UnicodeToLinkText(name);
     }
-    if (IsNameWithIndex(argument))
-        return NameAsTyped(argument);
     if (argument->isList()) {
         std::string entries;
         for (ExprRef const& entry : ArgumentsOf(argument))
             entries += (entries.empty() ? "" : ", ") + textOf(entry.get());
         return '{' + entries + '}';
     }
-    return WriteForm(argument, BuiltinSymbol(Symbol::InputForm));
+    return FormulaAsTyped(argument);
 }
 
 void report(ExprObject const* message)
@@ -322,8 +320,7 @@ void assume(ExprRef const& assumption)
 {
     Kernel& kernel = Kernel::running();
     kernel.values.set(assumptionsName().get(), {ExprAppend(assumptions(), assumption)});
-    kernel.print(Told("Assuming {1}, until Clear[$Assumptions].",
-                      {WriteForm(assumption.get(), BuiltinSymbol(Symbol::InputForm))}));
+    kernel.print(Told("Assuming {1}, until Clear[$Assumptions].", {FormulaAsTyped(assumption.get())}));
 }
 
 ExprRef choose(ExprObject const* call, EvaluationData&)
@@ -565,6 +562,7 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
             MakeFunctionExpr(
                 "Notebook", cells, MakeRuleExpr(MakeSymbolExpr("WindowTitle"), MakeStringExpr("Question")),
                 ParseStringToExpr("WindowFrame -> \"ModelessDialog\""),
+                ParseStringToExpr("WindowFloating -> True"),
                 ParseStringToExpr("WindowFrameElements -> {\"CloseBox\"}"),
                 ParseStringToExpr("WindowElements -> {}"), ParseStringToExpr("WindowToolbars -> {}"),
                 ParseStringToExpr("WindowSize -> {420, 110}"), ParseStringToExpr("ShowCellBracket -> False"),

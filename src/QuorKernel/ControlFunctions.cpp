@@ -3,7 +3,6 @@
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
-#include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/InputReader.h"
@@ -188,8 +187,7 @@ ExprRef refuseTarget(ExprObject const* target)
         kernel.report("Set", "used", TextOnNameInUse(inUse->text()));
     else if (target->isCallOf(Symbol::Part))
         kernel.report("Set", "part",
-                      Told("{1} does not exist, so it can't be given a value.",
-                           {WriteForm(target, BuiltinSymbol(Symbol::InputForm))}));
+                      Told("{1} does not exist, so it can't be given a value.", {FormulaAsTyped(target)}));
     else if (IsFunctionPattern(target))
         kernel.report("Set", "inner",
                       Told("What is given to a function can't stand within another one with # and &."));
@@ -243,11 +241,10 @@ void remarkOnConstant(ExprObject const* target, ExprObject const* value, ExprObj
         value->contains(target->part(1, 1)) || !former || !former->contains(BuiltinSymbol(Symbol::Slot)))
         return;
     const std::string name = target->head()->text(), letter = target->part(1, 1)->text();
-    Kernel::running().report(
-        "Set", "constant",
-        Told("{1} is {2} everywhere now. To solve {1} = {2}, evaluate the cell that "
-             "defines {3} again, and write solve({1} = {2}, {4}).",
-             {name + '(' + letter + ')', WriteForm(value, BuiltinSymbol(Symbol::InputForm)), name, letter}));
+    Kernel::running().report("Set", "constant",
+                             Told("{1} is {2} everywhere now. To solve {1} = {2}, evaluate the cell that "
+                                  "defines {3} again, and write solve({1} = {2}, {4}).",
+                                  {name + '(' + letter + ')', FormulaAsTyped(value), name, letter}));
 }
 
 // In P(I) = R I^2 and n(E) = e^-E they are letters, which would be taken for the numbers until f is called.

@@ -120,6 +120,19 @@ std::string NameAsTyped(ExprObject const* name)
     return text;
 }
 
+static ExprRef withNamesAsTyped(ExprObject const* expression)
+{
+    if (expression->isAtom() || expression->isPackedArray())
+        return expression;
+    return IsNameWithIndex(expression) ? MakeSymbolExpr(NameAsTyped(expression))
+                                       : ExprMapParts(expression, withNamesAsTyped);
+}
+
+std::string FormulaAsTyped(ExprObject const* expression)
+{
+    return WriteForm(withNamesAsTyped(expression).get(), BuiltinSymbol(Symbol::InputForm));
+}
+
 bool IsLabel(ExprObject const* index)
 {
     const std::string_view name = index->isSymbol() ? index->text() : "i";

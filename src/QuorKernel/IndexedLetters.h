@@ -28,6 +28,8 @@ bool IsNameWithIndex(ExprObject const* expression);
 bool IsConstantOfSolution(ExprObject const* expression);
 // How a name is typed: f_1, or f alone.
 std::string NameAsTyped(ExprObject const* name);
+// Its input form, with all names as they are typed.
+std::string FormulaAsTyped(ExprObject const* expression);
 
 // Whether it is a label, as in σ_x, whatever value x has. By i, j and k entries are numbered.
 bool IsLabel(ExprObject const* index);

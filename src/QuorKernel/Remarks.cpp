@@ -86,7 +86,7 @@ bool isKnownHead(ExprObject const* head)
 std::string textOf(ExprObject const* expression)
 {
     constexpr std::size_t longest = 60;
-    const std::string text = WriteForm(expression, BuiltinSymbol(Symbol::InputForm));
+    const std::string text = FormulaAsTyped(expression);
     return text.size() <= longest || !expression->head()->isSymbol() ? text : expression->head()->text();
 }
 

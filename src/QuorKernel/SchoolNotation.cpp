@@ -297,16 +297,36 @@ bool isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_vi
     return isSaidIn(name, before) || TextBefore::isSaid(isSaidIn, name);
 }
 
-// Whether one of these signs stands behind the open bracket, as far as the text goes.
+// What stands behind the open bracket, as far as the text goes.
+std::string_view insideOpenBracket(std::string_view source)
+{
+    std::size_t end = 0;
+    for (int depth = 1; end < source.size(); ++end) {
+        depth += (source[end] == '(') - (source[end] == ')');
+        if (depth == 0)
+            break;
+    }
+    return source.substr(0, end);
+}
+
+// Whether one of these signs stands there.
 bool mayHold(std::string_view signs, std::string_view source)
 {
-    int depth = 1;
-    for (const char sign : source) {
-        depth += (sign == '(') - (sign == ')');
-        if (depth == 0 || signs.find(sign) != signs.npos)
-            return depth > 0;
-    }
-    return true;
+    const std::string_view inside = insideOpenBracket(source);
+    return inside.size() == source.size() || inside.find_first_of(signs) != inside.npos;
+}
+
+// Whether a product would be the same without the open bracket: f(x/2) and f(2)^2, but not p (a + b) and p
+// (a/b)^2.
+bool isNeedless(std::string_view source)
+{
+    if (mayHold("+-", source))
+        return false;
+    const std::string_view inside = insideOpenBracket(source);
+    const std::string_view behind =
+        source.substr(std::min(source.size(), source.find_first_not_of(' ', inside.size() + 1)));
+    const bool isRaised = behind.starts_with('^') || behind.starts_with(RaisingSign);
+    return !isRaised || (startOfName(inside, inside.size()) == 0 && !inside.starts_with(OperandPrefix));
 }
 
 std::string functionCalled(std::string_view source, std::size_t bracket, std::string_view name,
@@ -609,7 +629,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
                 result.replace(start, name.size(), function);
             else if (const std::string typed = NameAsTyped(name, operands);
                      !typed.empty() && !(name == "N" && Kernel::running().hasLetterN))
-                Kernel::running().writtenCalls[typed] |= !mayHold("+-", source.substr(at + 1));
+                Kernel::running().writtenCalls[typed] |= isNeedless(source.substr(at + 1));
             open.push_back({!function.empty(), start, std::move(power)});
             sign = open.back().isCall ? '[' : '(';
             if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')

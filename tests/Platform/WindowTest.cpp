@@ -442,6 +442,8 @@ TEST_F(WindowTest, KeepsOrderAndPlaces)
     second->sendBehind(window.get());
     EXPECT_EQ(window.get(), GetFrontNonFloatingWindow());
     EXPECT_EQ(second.get(), GetWindowAfter(window.get()));
+    palette->sendBehind(window.get());
+    EXPECT_EQ(palette.get(), GetFrontWindow());
 
     second->moveTo({320, 480});
     second->sizeTo(1600, 800);

@@ -404,6 +404,16 @@ std::u16string withoutBlanks(std::u16string text)
     return text;
 }
 
+// Those at the ends of a selection stand between words.
+void leaveOutBlanks(StyledText const& text, TextSelection& selection)
+{
+    const std::u16string_view selected = text.text(selection.start, selection.end);
+    const std::size_t first = selected.find_first_not_of(u' ');
+    if (first != selected.npos)
+        selection.setRange(selection.start + int(selected.find_last_not_of(u' ')) + 1,
+                           selection.start + int(first));
+}
+
 bool isOneOperand(Box const& boxes)
 {
     const std::u16string outline = OutlineOf(*StripWrapperBoxes(&boxes), std::numeric_limits<int>::max());
@@ -470,6 +480,8 @@ int TypeFormulaInText(Cell& cell, StyledText& text, TextSelection& selection, Co
     if (!MayHoldCells(cell))
         return count;
     const bool isCode = cell.isOn(StyleOption::Evaluatable);
+    if (!isCode)
+        leaveOutBlanks(text, selection);
     const TextSelection selected = selection;
     bool needsPlus = false;
     if (command != CommandOrOption::Make2D &&
