@@ -7,9 +7,11 @@
         collect (cond ((not (is-list p)) (list i p)) ((= (length (cdr p)) 2) (cdr p)) (t (refuse "points")))))
 
 ; The least squares: of fractions exactly, of logarithms and roots as decimals. In a formula such as a x + b the letters get
-; the values that fit. It may be written with a name, y = a x + b.
+; the values that fit. It may be written with a name, y = a x + b. One that holds a name of measured values comes as a list, too.
 (define |Fit| (points functions x)
-  (if (is-list functions) (linear-fit points functions x) (fitted-formula points (height-in functions) x)))
+  (cond ((not (is-list functions)) (fitted-formula points (height-in functions) x))
+        ((or (some 'is-list (cdr functions)) (remove (letter x) (variables-in functions))) (refuse "functions" (from-maxima x)))
+        (t (linear-fit points functions x))))
 (defun height-in (formula) (if (is-call formula 'mequal) (caddr formula) formula))
 (defun fitted-formula (points formula x)
   (when (has-e-beside-powers formula) (refuse "unknown-wrong" '|E|))

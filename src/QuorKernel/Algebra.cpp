@@ -238,6 +238,9 @@ constexpr MessageText messages[] = {
     {"failed", "This can't be worked out."},
     {"found", "There is no formula for all solutions of this. These were found, and there may be others."},
     {"function", "A function is written with its letter, as in f(t). Clear[f] makes a letter of f again."},
+    {"functions",
+     "A fit needs a formula, or a list of functions of {1} alone. Clear[a] takes the value of a letter "
+     "away."},
     {"inequality", "Inequalities can be solved for one letter, where there is no other."},
     {"letters", "{1} has no letter to be found. Clear[a] takes the value of a letter away."},
     {"list", "This needs a list of values: {1, 2, 6}."},

@@ -56,12 +56,13 @@ ExprRef heldAnswer(ExprObject const* call, EvaluationData& data)
 }
 
 // A call that nobody could evaluate is no value: who gets an answer about it, such as its length, is told.
+// What the algebra's functions make of it is still a formula, which may be worked out later.
 ExprRef answer(ExprObject const* call, EvaluationData& data)
 {
     Registered const& called = calledFunction(call);
     const bool isExact = !called.isOfAlgebra && Kernel::running().keepsExact;
     ExprRef value = isExact ? exactAnswer(call, data) : called.function(call, data);
-    for (int i = 1; value && i <= call->length(); ++i)
+    for (int i = 1; value && !called.isOfAlgebra && i <= call->length(); ++i)
         if (ExprObject const* const given = call->part(i);
             !given->isAtom() && !given->isList() && !given->isRule() && !value->contains(given))
             Kernel::running().remarkOn(given);

@@ -111,8 +111,14 @@ bool refusesEquation(char const* plot, std::vector<ExprRef> const& functions)
     return equation != functions.end() && refusesToPlot(plot, *equation);
 }
 
-// What gives no numbers by itself, such as a derivative, is worked out before it is plotted.
-ExprRef workedOut(ExprObject const* function, std::initializer_list<PlottedRange> const& ranges)
+ExprRef asOne(std::vector<ExprRef> const& parts)
+{
+    return parts.size() == 1 ? parts[0] : MakeListExpr(std::span(parts));
+}
+
+// What gives no numbers by itself, such as a derivative, is worked out before it is plotted. That may be an
+// equation, as dsolve finds them.
+ExprRef workedOut(ExprObject const* function, std::span<PlottedRange const> ranges)
 {
     Kernel& kernel = Kernel::running();
     if (!kernel.algebra.isFree())
@@ -121,7 +127,7 @@ ExprRef workedOut(ExprObject const* function, std::initializer_list<PlottedRange
     for (PlottedRange const& range : ranges)
         open.add(range.variable.get());
     const Temporarily exact(kernel.keepsExact, true);
-    return WithExactValues(Evaluate(function).get());
+    return asOne(functionsIn(WithExactValues(Evaluate(function).get()).get(), ranges));
 }
 
 // What had to be worked out first stands in the legend as it is drawn.
@@ -130,7 +136,7 @@ std::vector<PlottedCurve> curvesOf(ExprRef& function, PlottedRange const& range,
     std::vector<PlottedCurve> curves = PlottedCurve::of(function.get(), range, scale, samples);
     const bool isEmpty = std::ranges::all_of(
         curves, [](PlottedCurve const& curve) { return curve.heights().empty() && curve.firstValue(); });
-    const ExprRef exact = isEmpty ? workedOut(function.get(), {range}) : function;
+    const ExprRef exact = isEmpty ? workedOut(function.get(), {&range, 1}) : function;
     if (exact == function)
         return curves;
     function = exact;
@@ -227,11 +233,6 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
     return options.makeGraphics("Graphics", MakeListExpr(std::span(contents)), OptionsOfPlots);
 }
 
-ExprRef asOne(std::vector<ExprRef> const& parts)
-{
-    return parts.size() == 1 ? parts[0] : MakeListExpr(std::span(parts));
-}
-
 ExprRef plotSurface(ExprObject const* call, EvaluationData&)
 {
     PlottedRange x, y;
@@ -252,7 +253,7 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
                           std::back_inserter(styled));
         PlottedSurface surface(functions[i].get(), x, y, count);
         if (surface.isEmpty()) {
-            functions[i] = workedOut(functions[i].get(), {x, y});
+            functions[i] = workedOut(functions[i].get(), std::array{x, y});
             surface = PlottedSurface(functions[i].get(), x, y, count);
         }
         if (surface.isEmpty() && refusesToPlot("Plot3D", surface.firstValue()))
