@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/FormWriter.h"
@@ -319,21 +320,36 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
     sendPrompt();
 }
 
-void Kernel::answerInput(ExprObject const* input)
+// Each % is the result that it stands for when the input comes. What is live goes on with that, whatever is
+// calculated later.
+ExprRef Kernel::withResults(ExprObject const* part) const
+{
+    if (part->isAtom() || part->isPackedArray())
+        return part;
+    if (!part->hasHead("Out"))
+        return ExprMapParts(part, [this](ExprObject const* inner) { return withResults(inner); });
+    const ExprRef result = output(part->length() ? part->partInteger(1) : -1);
+    return result && result != Symbol::Failed && result != Symbol::Aborted ? result : part;
+}
+
+void Kernel::answerInput(ExprObject const* written)
 {
     const unsigned reportsBefore = reports;
     const Temporarily exact(keepsExact, algebra.isInstalled());
-    ExprRef value = debugger.unmarked(remarked(input, [&] { return evaluate(input); }));
+    const ExprRef input = written->containsSymbolNamed("Out") ? withResults(written) : written;
+    ExprRef value = debugger.unmarked(remarked(input.get(), [&] { return evaluate(input.get()); }));
     if (reports == reportsBefore && !keepsExact)
         value = GatherNumbers(value.get());
     outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);
     const bool isUnderstood = keepsExact && reports == reportsBefore;
-    if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(input).get());
+    if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(written).get());
         remark && (reports == reportsBefore || value == ExprRef(Symbol::Null)))
         report("General", remark->tag, remark->text);
     // What was not understood is no answer to itself.
     if (isUnderstood || reports == reportsBefore || value != debugger.unmarked(input))
         sendResult(value.get());
+    else
+        outputs.back() = Symbol::Failed;
 }
 
 ExprRef Kernel::remarked(ExprObject const* input, std::function<ExprRef()> const& work)

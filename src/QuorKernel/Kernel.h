@@ -126,7 +126,8 @@ private:
 
     ExprRef evaluate(ExprObject const* expression);
     void answerInputs(std::function<std::vector<ExprRef>()> const& read);
-    void answerInput(ExprObject const* input);
+    ExprRef withResults(ExprObject const* part) const;
+    void answerInput(ExprObject const* written);
     ExprRef remarked(ExprObject const* input, std::function<ExprRef()> const& work);
     void sendResult(ExprObject const* value);
 
