@@ -302,6 +302,16 @@ ExprRef logarithm(ExprObject const* call, EvaluationData& data)
                                 : nullptr;
 }
 
+// ArcTan[t], or ArcTan[x, y], the angle at which a point is seen.
+ExprRef arcTangent(ExprObject const* call, EvaluationData& data)
+{
+    if (call->length() != 2 || !areKnownNumbers(call))
+        return applyFunction<std::atan>(call, data);
+    const double x = call->partReal(1), y = call->partReal(2);
+    const bool isDecimal = !keepsExact() || !areKnownIntegers(call);
+    return isDecimal && (x != 0 || y != 0) ? MakeRealExpr(std::atan2(y, x)) : nullptr;
+}
+
 // BesselJ[n, x]
 template <double (*function)(int, double)>
 ExprRef applyOrder(ExprObject const* call, EvaluationData&)
@@ -580,7 +590,7 @@ constexpr FunctionRow rows[] = {
     {"Tan", entryByEntry<applyFunction<tangent>>},
     {"ArcSin", entryByEntry<applyFunction<std::asin>>},
     {"ArcCos", entryByEntry<applyFunction<std::acos>>},
-    {"ArcTan", entryByEntry<applyFunction<std::atan>>},
+    {"ArcTan", entryByEntry<arcTangent>},
     {"ArcCot", entryByEntry<applyFunction<ofReciprocal<std::atan>>>},
     {"ArcSec", entryByEntry<applyFunction<ofReciprocal<std::acos>>>},
     {"ArcCsc", entryByEntry<applyFunction<ofReciprocal<std::asin>>>},
