@@ -477,14 +477,15 @@ std::string_view NameInBooks(std::string_view function)
 std::string WithIndices(std::string_view source)
 {
     std::string result;
-    int squareBrackets = 0;
+    std::size_t endOfPatterns = 0;
     for (std::size_t at = 0; at < source.size(); ++at) {
-        squareBrackets += (source[at] == '[') - (source[at] == ']');
+        if (source[at] == '[' && definesFunction(source, startOfName(source, at), at))
+            endOfPatterns = source.find(']', at);
         const std::size_t behind = behindText(source, at), next = at + 1;
         const std::string_view name = source[at] == '_' ? nameBefore(source, at) : std::string_view();
         const bool isIndex = !name.empty() && result.ends_with(name) && next < source.size() &&
                              std::isalnum(static_cast<unsigned char>(source[next])) &&
-                             (squareBrackets == 0 || !std::isupper(static_cast<unsigned char>(source[next])));
+                             (at > endOfPatterns || !std::isupper(static_cast<unsigned char>(source[next])));
         if (behind > at) {
             result += source.substr(at, behind - at);
             at = behind - 1;

@@ -62,8 +62,8 @@ std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands
 // operands that stand for boxes, functions are called, too: sin²(x). The exponent of such a call is that of
 // its value: f(x)².
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
-// x_max and v_0 have an index, as where it is written below the line. In f[x_] and f[x_Integer] the sign
-// stands for what a function is given.
+// x_max and v_0 have an index, as where it is written below the line. In f[x_] := … and f[x_Integer] := …
+// the sign stands for what a function is given.
 std::string WithIndices(std::string_view source);
 // What stands between ∫ and ⅆx becomes a call of Integrate. Limits stand behind the sign, as {0, 1}.
 std::string WithIntegralCalls(std::string_view source);
