@@ -390,10 +390,10 @@ private:
     // ∫ dx x² would be x·x², and ∫ dx/x 1.
     void checkIntegrals(ExprObject const* read, ExprObject const* product) const
     {
-        const std::vector<ExprRef> factors = ArgumentsOf(product);
         for (int i = 1; i < read->length(); ++i) {
             if (!read->part(i)->isCallOf(IntegralBeforeMore))
                 continue;
+            const std::vector<ExprRef> factors = ArgumentsOf(product);
             ExprObject const* const range = product->part(i)->part(2);
             const ExprRef letter(range->isList() ? range->part(1) : range);
             if (std::any_of(factors.begin() + i, factors.end(),
