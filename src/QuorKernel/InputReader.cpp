@@ -973,8 +973,9 @@ private:
     // The (x) behind sin, f' or a name that only the text before it makes a function.
     bool mayGiveArguments(ExprObject const* box) const
     {
-        if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || text.empty() ||
-            !(isInWord(text.back()) || text.back() == '\''))
+        const char before = text.empty() ? ' ' : text.back();
+        const bool isBehindName = isInWord(before) || before == '\'' || (before & 0x80); // ψ
+        if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || !isBehindName)
             return false;
         const std::vector<ExprRef> parts = ArgumentsOf(box->part(1));
         const auto isBracket = [](ExprRef const& part) {

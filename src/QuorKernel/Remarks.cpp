@@ -568,7 +568,8 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
     for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
         const bool isRaised = factors[i]->isCallOf(Symbol::Power, 2) && !isDivisor(factors[i]);
         ExprObject const* const name = isRaised ? factors[i]->part(1) : factors[i].get();
-        const bool isUnset = isWord(name) && !Kernel::running().values.get(name).expression &&
+        const bool isUnset = name->isSymbol() && std::strlen(name->text()) > 1 &&
+                             !Kernel::running().values.get(name).expression &&
                              std::ranges::find(letters, ExprRef(name)) == letters.end() &&
                              !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
         const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();
