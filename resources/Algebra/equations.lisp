@@ -196,6 +196,7 @@
 ; Roots, exponentials, logarithms, absolute values and angles: real solutions, with all their periods.
 (defun solve-other (equation x)
   (need "to_poly_solve")
+  (setq equation (or (attempted '$demoivre equation) equation)) ; e^(I x) comes back with each turn as angles do
   (let* ((letters (remove x (variables-in equation)))
          (found (in-time (from-formulas equation x)))
          (solutions (and (listp found) (verified (list equation) (list x) (mapcar 'list (real-ones found letters))))))
