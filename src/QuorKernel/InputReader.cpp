@@ -12,6 +12,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/MathNotation.h"
 #include "QuorKernel/NamedValues.h"
@@ -1256,10 +1257,10 @@ static bool hasEmptyPlace(ExprObject const* input)
            std::ranges::any_of(ArgumentsOf(input), hasEmptyPlace, &ExprRef::get);
 }
 
-// Without brackets behind it, and not in an option: AxesLabel -> {t, N}.
+// Without brackets behind it or an index, and not in an option: AxesLabel -> {t, N}.
 static bool holdsLetterN(ExprObject const* input)
 {
-    if (input->isAtom() || input->isPackedArray())
+    if (input->isAtom() || input->isPackedArray() || IsNameWithIndex(input))
         return input->isSymbol() && std::string_view(input->text()) == "N";
     const std::vector<ExprRef> parts = ArgumentsOf(input);
     return std::any_of(parts.begin(), input->isRule() ? parts.begin() + 1 : parts.end(),
