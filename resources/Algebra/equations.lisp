@@ -196,8 +196,9 @@
 ; Roots, exponentials, logarithms, absolute values and angles: real solutions, with all their periods.
 (defun solve-other (equation x)
   (need "to_poly_solve")
-  (let* ((letters (remove x (variables-in equation)))
-         (found (in-time (from-formulas equation x)))
+  (let* ((given equation) (equation (or (attempted '$demoivre given) given)) ; e^(I x) comes back with each turn, as angles do
+         (letters (remove x (variables-in equation)))
+         (found (in-time (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas equation x))))
          (solutions (and (listp found) (verified (list equation) (list x) (mapcar 'list (real-ones found letters))))))
     (cond ((and solutions letters) (unless (are-all solutions equation x letters) (note "found")) solutions)
           (letters (refuse "unsolved"))
@@ -289,7 +290,7 @@
                      ((and (is-call factor 'mexpt) (freeof x (cadr factor)))
                       (setq exponents (plus exponents (times sign (caddr factor) (logarithm (cadr factor))))))
                      (t (return-from from-logarithms nil)))))
-    (explicit-solutions (plus exponents (logarithm (plain ($ratsimp others)))) x)))
+    (explicit-solutions (plus exponents (logarithm (plain ($ratsimp others))) (times 2 '$%pi '$%i '$%z1)) x)))
 
 ; The unknown stands in one sine, cosine, tangent or absolute value alone: a sin(w t + b) = y.
 (defun from-angle (equation x)

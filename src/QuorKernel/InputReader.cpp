@@ -12,6 +12,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/MathNotation.h"
 #include "QuorKernel/NamedValues.h"
@@ -242,6 +243,19 @@ ExprRef assigningNothing(ExprRef const& part)
                                           : part;
 }
 
+// Whether it stands for something there, other than as the letter of a range.
+bool holdsLetter(ExprRef const& part, ExprRef const& letter)
+{
+    const std::vector<ExprRef> parts = ArgumentsOf(part.get());
+    const auto isRange = [&letter](ExprRef const& given) {
+        return given->isList() && given->length() > 1 && given->part(1) == letter.get();
+    };
+    return part == letter || (std::ranges::none_of(parts, isRange) &&
+                              std::ranges::any_of(parts, [&letter](ExprRef const& given) {
+                                  return holdsLetter(given, letter);
+                              }));
+}
+
 // With numbers there is only one product.
 ExprRef productOf(std::vector<ExprRef> factors)
 {
@@ -283,13 +297,17 @@ public:
             return complete(call.get());
         if (const ExprRef call = callInSmallLetters(read))
             return complete(call.get());
+        if (read->isCallOf(IntegralBeforeMore, 2))
+            return complete(MakeFunctionExpr("Integrate", read->part(1), read->part(2)).get());
         checkHead(read->head());
         checkSemicolons(read);
         ExprRef call = ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
         if (isNoFunction(call->head()))
             refuseCall(call->head(), source);
-        if (call->isCallOf(Symbol::Times))
+        if (call->isCallOf(Symbol::Times)) {
+            checkIntegrals(read, call.get());
             call = productOf(ArgumentsOf(call.get()));
+        }
         // A sign = binds less tightly: x^2 /. x = 3.
         if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
             call->part(1, 2)->isSymbol())
@@ -368,6 +386,22 @@ private:
         for (ForeignHead const& foreign : foreignHeads)
             if (head->isSymbol() && std::strcmp(head->text(), foreign.head) == 0)
                 refuse(foreign.token, source);
+    }
+
+    // ∫ dx x² would be x·x², and ∫ dx/x 1.
+    void checkIntegrals(ExprObject const* read, ExprObject const* product) const
+    {
+        for (int i = 1; i < read->length(); ++i) {
+            if (!read->part(i)->isCallOf(IntegralBeforeMore))
+                continue;
+            const std::vector<ExprRef> factors = ArgumentsOf(product);
+            ExprObject const* const range = product->part(i)->part(2);
+            const ExprRef letter(range->isList() ? range->part(1) : range);
+            if (std::any_of(factors.begin() + i, factors.end(),
+                            [&letter](ExprRef const& factor) { return holdsLetter(factor, letter); }))
+                throw SyntaxFault{positionOf(IntegralBeforeMore, source),
+                                  Told("An integral ends with its dx.")};
+        }
     }
 
     // {1,5; 2,5} is {1, 2, 5}: among arguments a number before a semicolon does nothing.
@@ -940,8 +974,9 @@ private:
     // The (x) behind sin, f' or a name that only the text before it makes a function.
     bool mayGiveArguments(ExprObject const* box) const
     {
-        if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || text.empty() ||
-            !(isInWord(text.back()) || text.back() == '\''))
+        const char before = text.empty() ? ' ' : text.back();
+        const bool isBehindName = isInWord(before) || before == '\'' || (before & 0x80); // ψ
+        if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || !isBehindName)
             return false;
         const std::vector<ExprRef> parts = ArgumentsOf(box->part(1));
         const auto isBracket = [](ExprRef const& part) {
@@ -1222,10 +1257,10 @@ static bool hasEmptyPlace(ExprObject const* input)
            std::ranges::any_of(ArgumentsOf(input), hasEmptyPlace, &ExprRef::get);
 }
 
-// Without brackets behind it, and not in an option: AxesLabel -> {t, N}.
+// Without brackets behind it or an index, and not in an option: AxesLabel -> {t, N}.
 static bool holdsLetterN(ExprObject const* input)
 {
-    if (input->isAtom() || input->isPackedArray())
+    if (input->isAtom() || input->isPackedArray() || IsNameWithIndex(input))
         return input->isSymbol() && std::string_view(input->text()) == "N";
     const std::vector<ExprRef> parts = ArgumentsOf(input);
     return std::any_of(parts.begin(), input->isRule() ? parts.begin() + 1 : parts.end(),

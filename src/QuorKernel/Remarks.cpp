@@ -568,7 +568,8 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
     for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
         const bool isRaised = factors[i]->isCallOf(Symbol::Power, 2) && !isDivisor(factors[i]);
         ExprObject const* const name = isRaised ? factors[i]->part(1) : factors[i].get();
-        const bool isUnset = isWord(name) && !Kernel::running().values.get(name).expression &&
+        const bool isUnset = name->isSymbol() && std::strlen(name->text()) > 1 &&
+                             !Kernel::running().values.get(name).expression &&
                              std::ranges::find(letters, ExprRef(name)) == letters.end() &&
                              !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
         const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();
@@ -609,16 +610,18 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
     return letters;
 }
 
-// In diff(a x + bx, x) and 2πr the names bx and πr have nothing to do with x and π. Others may be units: mm.
+// In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π. Others may be units:
+// mm.
 static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
 {
-    const std::u16string pair = LinkTextToUnicode(name->text());
-    if (pair.size() != 2 || IsASCIIDigit(pair[1]) || !isWord(name))
+    const std::u16string typed = LinkTextToUnicode(name->text());
+    if (typed.size() < 2 || IsASCIIDigit(typed[1]) || !isWord(name))
         return std::nullopt;
-    const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(pair.substr(0, 1))),
-                             MakeSymbolExpr(UnicodeToLinkText(pair.substr(1)))};
+    const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(typed.substr(0, 1))),
+                             MakeSymbolExpr(UnicodeToLinkText(typed.substr(1)))};
     const auto isMeant = [&](ExprRef const& part) {
-        return std::ranges::find(letters, part) != letters.end() || NameOfSign(part->text()) == "Pi";
+        const bool isLetter = typed.size() == 2 && std::ranges::find(letters, part) != letters.end();
+        return isLetter || NameOfSign(part->text()) == "Pi";
     };
     if (std::ranges::none_of(parts, isMeant))
         return std::nullopt;

@@ -710,9 +710,12 @@ std::string WithIntegralCalls(std::string_view source)
     const std::string variable(rest.substr(0, nameLength));
     const std::string range = limits.empty() ? variable : "{" + variable + "," + limits + "}";
     const bool isNothing = integrand.find_first_not_of(' ') == integrand.npos;
-    return WithIntegralCalls(std::string(source.substr(0, sign)) + " Integrate[" +
-                             (isNothing ? "1" : std::string(integrand)) + "," + range + "] " +
-                             std::string(rest.substr(nameLength)));
+    rest.remove_prefix(nameLength);
+    const std::size_t next = rest.find_first_not_of(' ');
+    const bool isLast = next == rest.npos || rest[next] == ')';
+    return WithIntegralCalls(
+        std::string(source.substr(0, sign)) + ' ' + (isLast ? "Integrate" : IntegralBeforeMore) + '[' +
+        (isNothing ? "1" : std::string(integrand)) + "," + range + "] " + std::string(rest));
 }
 
 ExprRef WithRanges(ExprRef call)

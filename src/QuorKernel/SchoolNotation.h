@@ -65,8 +65,11 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
 // x_max and v_0 have an index, as where it is written below the line. In f[x_] := … and f[x_Integer] := …
 // the sign stands for what a function is given.
 std::string WithIndices(std::string_view source);
-// What stands between ∫ and ⅆx becomes a call of Integrate. Limits stand behind the sign, as {0, 1}.
+// What stands between ∫ and ⅆx becomes a call of Integrate. Limits stand behind the sign, as {0, 1}. Where
+// more follows in the same brackets the call has the other name: in ∫ ⅆx x² that is meant to be integrated,
+// too.
 std::string WithIntegralCalls(std::string_view source);
+inline constexpr char const* IntegralBeforeMore = "QuorKernel`Integral";
 // Whether its dx is still to come.
 bool IsInIntegral(std::string_view source);
 // Ranges need no braces: Integrate[x, x, 0, 1] is Integrate[x, {x, 0, 1}].

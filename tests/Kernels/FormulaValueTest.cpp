@@ -228,7 +228,10 @@ TEST(FormulaValue, OfACallIsRaisedAndDividedWhole)
         {R"x("f(3)/f(1)" Command-/ "5")x", "1"},
         {R"x("f(f(1))" Command-^ "2" Right Command-/ "5")x", "5"},
         {R"x("g(x)=x+1;g(3)" Command-/ "2")x", "2"}, // what makes the function stands outside
+        {R"x("ψ(x)=x+1;ψ(3)" Command-^ "2")x", "16"},
         {R"x("sin" Command-^ "2" Right "(f(0)-1)" Command-/ "5")x", "0"},
+        {R"x("f(" Command-/ "6" Tab "2" Right ")")x", "10"}, // nothing stands there yet
+        {R"x("f(3)/(" Command-/ "6" Tab "3" Right ")")x", "5"},
         {R"x("h(f(1)+1)" Command-^ "2")x", "9 h"}, // a factor, as in h(3)^2
     };
     for (auto const& each : cases) {

@@ -243,7 +243,7 @@ void selectDividend(Selection& selection, TemplateOperator const& structure)
     const int place = selection.left();
     LexicalClass const* const info = LexicalClassFor(structure.character);
     if (structure.type != BoxTypeNumber::FractionBox || !info || selection.isRange() || place == 0 ||
-        selection.isInsideTextBox())
+        selection.isInsideTextBox() || innermostBox(root, place - 1).box->characters() == u"(")
         return;
     const auto operandBefore = [&](int end) { return &largestOperandBefore(root, end, info->precedence); };
     Box const* first = operandBefore(place);

@@ -621,7 +621,9 @@ std::u16string OutlineOf(Box const& formula, int end)
         if (unit.start >= end)
             break;
         Box const* const content = StripWrapperBoxes(unit.box);
-        std::u16string_view shown = unit.isSpace() ? u" " : u"x";
+        const int blankCount = unit.isSpace() ? std::max(1, unit.box->characterCount) : 0;
+        const std::u16string blanks(std::size_t(blankCount), u' ');
+        std::u16string_view shown = blanks.empty() ? u"x" : std::u16string_view(blanks);
         if (!unit.isSpace() && content->is(BoxFlag::Leaf))
             shown = content->characters().substr(0, std::size_t(end - unit.start));
         else if (Box const* const sign = signWithScripts(content))
