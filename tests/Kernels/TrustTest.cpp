@@ -175,6 +175,27 @@ TEST_F(TrustInDocuments, MovesControlsWhereAllThatShowsTheVariableFollows)
     }
 }
 
+// What is set there is evaluated with it.
+TEST_F(TrustInDocuments, IsNotGivenToControlsThatNameAModuleOfATrustedNotebook)
+{
+    test::connectKernels();
+    const LiveOwner<Notebook> known =
+        test::makeNotebook("Cell[BoxData[DynamicModuleBox[{x$$ = 1}, DynamicBox[x$$]]], \"Output\"]");
+    LayoutCell(*known->cells.first());
+    const CellScope scope(*known->cells.first());
+    const int module = GetEvaluationServices().objectNumber(
+        Place(*known->cells.first()).at(*scope.shown().boxTree()->content()));
+    for (ContentOriginRef const& origin : {foreign->origin, ContentOrigin::ofUser()}) {
+        const LiveOwner<Notebook> sent =
+            test::makeNotebook("Cell[BoxData[DynamicModuleBox[{y$$}, SliderBox[Dynamic[x$$], {0, 10}], "
+                               "DynamicModuleParent -> NotebookInterfaceObject[" +
+                               std::to_string(module) + "]]], \"Output\"]");
+        sent->origin = origin;
+        LayoutCell(*sent->cells.first());
+        EXPECT_EQ(slideTo(*sent, 7), IsTrusted(*sent));
+    }
+}
+
 TEST_F(TrustInDocuments, IsNotNeededToSeeWhatTablesOfControlsWereSavedWith)
 {
     test::connectKernels();
