@@ -95,7 +95,8 @@ public:
     // The numbers by which kernels, updates and the debugger name boxes; one that has a number has
     // BoxMark::HasObjectNumber. 0 without a notebook.
     virtual int objectNumber(Place const& ofBox) const = 0;
-    // What the kernel calls by that reference; null for none.
+    // What the kernel calls by that reference; null for none, and for one out of reach of the current
+    // notebook.
     virtual Box* referredBox(ExprObject const* reference) const = 0;
     // A box with a number is going.
     virtual void forgetBox(Box&) const = 0;

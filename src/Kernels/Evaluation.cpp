@@ -87,10 +87,15 @@ class KernelServices final : public EvaluationServices
         NumberedObject const* const object = NumberedObjectAt(place);
         return object ? object->number : 0;
     }
+    // Numbers can be guessed, and what a control sets in another notebook is evaluated there.
     Box* referredBox(ExprObject const* reference) const override
     {
         NumberedObject const* const object = FindReferredObject(reference);
-        return object ? object->box : nullptr;
+        Notebook const* const asked = object ? object->notebook() : nullptr;
+        Notebook const* const asking = Place::current().notebook;
+        const bool isInReach =
+            asking && asked && (asking == asked || (IsTrusted(*asking) && IsTrusted(*asked)));
+        return isInReach ? object->box : nullptr;
     }
     void forgetBox(Box& box) const override
     {

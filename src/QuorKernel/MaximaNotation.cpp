@@ -96,13 +96,14 @@ constexpr MaximaForm formOfCall = {Name::Head, "(", ",", u",", ")", nullptr};
 std::string LinesForMaxima(std::u16string_view typed)
 {
     std::string lines;
-    bool isInText = false, isRaised = false;
+    bool isInText = false, isEscaped = false, isRaised = false;
     int comments = 0;
     for (std::size_t at = 0; at < typed.size(); ++at) {
         const std::u16string_view two = typed.substr(at, 2);
         comments += int(!isInText && two == u"/*") - int(!isInText && comments > 0 && two == u"*/");
         const bool isCode = !isInText && comments == 0;
-        isInText ^= comments == 0 && typed[at] == u'"' && (at == 0 || typed[at - 1] != u'\\');
+        isInText ^= comments == 0 && typed[at] == u'"' && !isEscaped;
+        isEscaped = typed[at] == u'\\' && !isEscaped;
         const std::size_t digit = isCode ? raisedDigits.find(typed[at]) : typed.npos;
         if (isRaised != (digit != typed.npos))
             lines += isRaised ? ")" : " ↑ (";

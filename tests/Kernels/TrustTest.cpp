@@ -175,6 +175,27 @@ TEST_F(TrustInDocuments, MovesControlsWhereAllThatShowsTheVariableFollows)
     }
 }
 
+// What is set there is evaluated with it.
+TEST_F(TrustInDocuments, IsNotGivenToControlsThatNameAModuleOfATrustedNotebook)
+{
+    test::connectKernels();
+    const LiveOwner<Notebook> known =
+        test::makeNotebook("Cell[BoxData[DynamicModuleBox[{x$$ = 1}, DynamicBox[x$$]]], \"Output\"]");
+    LayoutCell(*known->cells.first());
+    const CellScope scope(*known->cells.first());
+    const int module = GetEvaluationServices().objectNumber(
+        Place(*known->cells.first()).at(*scope.shown().boxTree()->content()));
+    for (ContentOriginRef const& origin : {foreign->origin, ContentOrigin::ofUser()}) {
+        const LiveOwner<Notebook> sent =
+            test::makeNotebook("Cell[BoxData[DynamicModuleBox[{y$$}, SliderBox[Dynamic[x$$], {0, 10}], "
+                               "DynamicModuleParent -> NotebookInterfaceObject[" +
+                               std::to_string(module) + "]]], \"Output\"]");
+        sent->origin = origin;
+        LayoutCell(*sent->cells.first());
+        EXPECT_EQ(slideTo(*sent, 7), IsTrusted(*sent));
+    }
+}
+
 TEST_F(TrustInDocuments, IsNotNeededToSeeWhatTablesOfControlsWereSavedWith)
 {
     test::connectKernels();
@@ -265,6 +286,36 @@ TEST_F(TrustInDocuments, IsNotGivenToWordsOfTextsByMakingFormulasOfThem)
         SetSelectionStyle(*notebook, MakeStringExpr("Input").get());
         EXPECT_EQ(notebook->cells.first()->type, CellType::Typeset);
         EXPECT_FALSE(isAlive(*notebook->cells.first())) << WriteCellText(*notebook->cells.first());
+    }
+}
+
+// Whoever pastes a table reads its numbers, and evaluates them.
+TEST_F(TrustInDocuments, IsNotGivenToTheNamesOfPastedColumns)
+{
+    constexpr std::u16string_view pieces[] = {u"\\",      u"\"",      u"\\!\\(\\*DynamicBox[f[1]]\\)",
+                                              u"\\:0022", u"\\:f7c8", u", ",
+                                              u"f[2];",   u"(m)²",    u"x"};
+    const auto isData = [](auto const& isSame, ExprObject const* value) -> bool {
+        for (int i = 1; value->isList() && i <= value->length(); ++i)
+            if (!isSame(isSame, value->part(i)))
+                return false;
+        return value->isList() || value->isString() || value->isNumber();
+    };
+    std::mt19937 random(1);
+    for (int i = 0; i < 50; ++i) {
+        std::u16string names = u"n";
+        for (unsigned left = 2 + random() % 12; left > 0; --left)
+            names += left == 2 ? u"\tn" : pieces[random() % std::size(pieces)];
+        Clipboard copied;
+        copied.setPiece(MakePieceOfText(names + u"\n1\t2\n", copied.notebook()));
+        const LiveOwner<Notebook> notebook = test::makeNotebook(R"(Cell[BoxData["x"], "Input"])");
+        SelectContent(*notebook, *notebook->cells.first(), 0, 1);
+        ASSERT_TRUE(PasteFromClipboard(*notebook, copied));
+        const std::string text = ToUTF8(TextOfCell(*notebook->cells.first(), TextUse::Input));
+        const ExprRef value = ParseStringToExpr(text, TextEncoding::Bytes, UnparsedAsNull);
+        EXPECT_TRUE(value && value->isListOf(2) && isData(isData, value.get()))
+            << ToUTF8(names) << " becomes " << text;
+        EXPECT_EQ(std::ranges::count(FromUTF8(text), u'²'), std::ranges::count(names, u'²')) << text;
     }
 }
 

@@ -452,11 +452,13 @@ TEST(Clipboard, ResultsKeepTheirValueByTheMiddleButton)
     }
 }
 
-// Results show fewer digits than they have, and other languages write numbers and lists otherwise.
-TEST(Clipboard, ValuesAmongCodeKeepAllTheirDigitsAndTheirOrder)
+// Results show fewer digits than they have, and texts without quotes. Other languages write numbers and lists
+// otherwise.
+TEST(Clipboard, ValuesAmongCodeStayWhatTheyAre)
 {
     const std::string number = R"("0.3333333333333333`*^-21")";
     const std::string list = R"(RowBox[{"{", RowBox[{"6", ",", "5.2`"}], "}"}])";
+    const std::string words = R"(RowBox[{"{", RowBox[{"\"f(1)\\\"\"", ",", "6"}], "}"}])";
     const std::string alternatives =
         R"(RowBox[{"u", "=", RowBox[{"{", GridBox[{{"0", "a"}, {"5.2`", "b"}}]}]}])";
     struct
@@ -464,6 +466,8 @@ TEST(Clipboard, ValuesAmongCodeKeepAllTheirDigitsAndTheirOrder)
         std::string result, steps, own, other;
     } const cases[] = {
         {list, R"("3*" !Paste)", R"("3*{6,5.2}")", R"("3*[6,5.2]")"},
+        {words, R"("3*" !Paste)", R"(3*{\"f(1)\\\"\",6})", R"(3*[\"f(1)\\\"\",6])"},
+        {words, R"("u=" Shift-" !Paste)", R"(u=\"{f(1))", R"(u=\"{f(1))"},
         {alternatives, "!Paste", R"(RowBox[{"{",)", R"(RowBox[{"{",)"},
         {number, R"("3*" !Paste)", R"("3*0.3333333333333333*^-21")", R"("3*0.3333333333333333e-21")"},
         {number, R"("3" Shift-Home Command-/ !Paste)", R"("0.3333333333333333`*^-21")",

@@ -131,7 +131,8 @@ bool TextContent::insertContent(ContentSelection& selection, Cell& piece, Insert
         return InsertText(characters, place, values);
     const CellScope scope(other);
     CellContent& shown = scope.shown();
-    const bool isAmongCode = cell.isOn(StyleOption::Evaluatable) && shown.boxTree();
+    const bool isAmongCode =
+        cell.isOn(StyleOption::Evaluatable) && shown.boxTree() && !IsInString(characters.text(), place.start);
     BoxSlot numbers = isAmongCode ? WithValuesOfCode(*shown.boxTree()->content(), cell.style()) : nullptr;
     std::unique_ptr<TypesetContent> const written =
         numbers

@@ -2,6 +2,7 @@
 
 #include "Boxes/Box.h"
 #include "Boxes/BoxSearch.h"
+#include "Boxes/Tokens/TextBox.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -49,6 +50,10 @@ bool isListInBraces(Box const& row)
 
 void rewrite(BoxSlot& slot, CellStyle* style)
 {
+    if (slot->is(BoxTypeNumber::TextBox)) {
+        slot = TokenizeAndCreate(WithoutLineMarks(static_cast<TextBox&>(*slot).writtenText()), style);
+        return;
+    }
     const bool isOtherLanguage = IsOtherLanguage(style);
     if (isMarkedNumber(*slot)) {
         slot = CreateBoxFromText(inCode(slot->characters(), isOtherLanguage), style);
@@ -70,7 +75,8 @@ void rewrite(BoxSlot& slot, CellStyle* style)
 BoxSlot WithValuesOfCode(Box const& root, CellStyle* style)
 {
     const auto isWrittenOtherwise = [isOtherLanguage = IsOtherLanguage(style)](Box const& box) {
-        return isMarkedNumber(box) || (isOtherLanguage && isListInBraces(box));
+        return isMarkedNumber(box) || box.is(BoxTypeNumber::TextBox) ||
+               (isOtherLanguage && isListInBraces(box));
     };
     if (!FindOuterBox(root, 0, root.characterCount, isWrittenOtherwise))
         return nullptr;

@@ -344,13 +344,14 @@ std::u16string_view withoutSlant(std::u16string_view character)
 std::u16string asTyped(std::u16string_view text)
 {
     std::u16string converted;
-    bool isInString = false;
+    bool isInString = false, isEscaped = false;
     while (!text.empty()) {
         const std::size_t end = std::min(text.find_first_not_of(RaisedDigits), text.size());
         const std::u16string_view raised = text.substr(0, end);
         const std::size_t base = raised.empty() || isInString ? converted.size() : startOfBase(converted);
         if (base == converted.size()) {
-            isInString ^= text.front() == u'"' && !converted.ends_with(u'\\');
+            isInString ^= text.front() == u'"' && !isEscaped;
+            isEscaped = text.front() == u'\\' && !isEscaped;
             const std::u16string_view character = text.substr(0, IsHighSurrogate(text.front()) ? 2 : 1);
             converted += isInString ? character : withoutSlant(character);
             text.remove_prefix(character.size());
@@ -393,12 +394,10 @@ bool holdsCode(Box const& boxes, std::u16string_view text)
 // All that people see. In strings linear syntax is read in any case, so that it has to go.
 BoxSlot boxesOfCharacters(std::u16string_view text, CellStyle* style, TextReading const& reading)
 {
-    std::u16string characters = WithSpelledOperators(text);
+    const std::u16string characters = WithSpelledOperators(text);
     BoxSlot boxes = TokenizeAndCreate(characters, style, reading);
-    if (!holdsCode(*boxes, characters))
-        return boxes;
-    std::erase(characters, u'\\');
-    return TokenizeAndCreate(characters, style, reading);
+    return holdsCode(*boxes, characters) ? TokenizeAndCreate(WithoutSpellings(characters), style, reading)
+                                         : std::move(boxes);
 }
 
 BoxSlot boxesSpelledIn(std::u16string_view text, CellStyle* style, bool isBoxText, TextReading const& reading)

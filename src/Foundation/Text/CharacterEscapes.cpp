@@ -168,3 +168,16 @@ std::u16string WithSpelledOperators(std::u16string_view text)
     const std::u16string resolved = withAllEscapesResolved(spelled);
     return std::ranges::any_of(resolved, IsLinearSyntaxCharacter) ? withOperatorsSpelled(resolved) : spelled;
 }
+
+std::u16string WithoutSpellings(std::u16string_view text)
+{
+    std::u16string kept;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const bool isEscaped = text[at] == u'\\' && ++at < text.size();
+        if (isEscaped && text[at] == u'"')
+            kept += u'\\';
+        if (at < text.size() && !(isEscaped && text[at] == u'\\'))
+            kept += text[at];
+    }
+    return kept;
+}

@@ -21,3 +21,6 @@ std::u16string EscapeOfCharacter(Unicode character);
 // single characters, or as escapes that become these, nobody sees them, and they come to life where a text or
 // a string is read from its file.
 std::u16string WithSpelledOperators(std::u16string_view text);
+// Without the backslashes that spell operators and characters. Those before quotes stay: behind them the
+// string goes on, and what others have written there is no code.
+std::u16string WithoutSpellings(std::u16string_view text);

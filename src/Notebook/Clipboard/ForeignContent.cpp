@@ -98,7 +98,7 @@ void BecomeCharacters(Cell& cell)
     DropOptions(cell);
     if (!ContentHoldsCode(cell))
         return;
-    std::erase(text, u'\\'); // in strings the operators are read all the same
+    text = WithoutSpellings(text); // in strings the operators are read all the same
     become();
 }
 
