@@ -491,7 +491,7 @@
                     (refuse "nosolution"))
                    (t (or (decimal-system equations unknowns) (refuse "unsolved"))))))
           (t (need "to_poly_solve")
-             (let* ((solved (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns)))
+             (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
                     (found (and (is-call solved '$%union '%union) (mapcar (lambda (s) (values-of s unknowns)) (cdr solved))))
                     (good (verified equations unknowns (remove nil found))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))

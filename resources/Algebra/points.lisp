@@ -167,15 +167,17 @@
                  (case (caar fact)
                    (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (mnotequal (/= a b)) (t t)))))))
 
-; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then all are
-; negative, every other one, or some, as also where the assumptions hold for no positive ones. What is said to be a
-; whole number is one.
+; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then one of the first
+; four letters at a time is, so that any two of them have had all signs beside each other, and all others are by chance, as
+; also where the assumptions hold for no positive ones. What is said to be a whole number is one.
 (defun at-points (variables count function &optional only-positive)
   (let ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0)
         (are-whole (mapcar (lambda (v) (attempted '$featurep v '$integer)) variables)))
     (flet ((is-positive (i)
-             (or (and (or only-positive (< done (ceiling count 2))) (< tries (+ done 10)))
-                 (case (mod tries 4) (0 (evenp i)) (1 nil) (2 (oddp i)) (t (< (next-random) 0.5d0))))))
+             (let ((is-early (< tries (+ done 10))))
+               (cond ((and is-early (or only-positive (< done (ceiling count 2)))))
+                     ((and is-early (< i 4)) (= i (mod tries 4)))
+                     (t (< (next-random) 0.5d0))))))
       (unwind-protect
            (loop while (and (< done count) (< tries (* 20 count)))
                  do (incf tries)
