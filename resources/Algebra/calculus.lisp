@@ -707,7 +707,7 @@
     (and whole (simplest (sum-of-all (remove-if (lambda (term) (involves term n)) (if (is-call terms 'mplus) (cdr terms) (list terms))))))))
 (defun is-infinite-sum (value f k from letters)
   (let ((good 0) (bad 0) (diverges nil))
-    (at-points letters 12
+    (at-points letters 40
       (lambda ()
         (multiple-value-bind (number is-sure) (number-of-sum f k from)
           (let ((at (number-at value)))
