@@ -542,15 +542,16 @@
       (setq f (branch-at f x (case at ($inf 1d9) ($minf -1d9) (t (place-beside at (if (eq side '$minus) -1 1) 1d-6)))))))
   (let ((value (let ((*is-generic* t)) (found-limit f x at side))))
     (unless (or *is-generic* (is-limit value f x at side nil)) (setq value (found-limit f x at side)))
-    (if (atom value) value (simplest value))))
+    (cond ((null value) (refuse "unsure")) ((atom value) value) (t (simplest value)))))
+; Where there is none for letters without a special value, others may have one: (1 - d)^t.
 (defun found-limit (f x at side)
   (let ((value (or (value-there f x at side)
                    (plain (unwind-protect (if side (attempted '$limit f x at side) (attempted '$limit f x at)) (clearsign))))))
     (cond ((or (null value) (has-noun value '%limit)) (setq value (limit-by-series f x at side))))
-    (cond ((null value) (refuse "unsure"))
-          ((member value '($und $ind $infinity)) (refuse "nolimit"))
-          ((is-limit value f x at side t) value)
-          (t (refuse "unsure")))))
+    (cond ((and value (not (is-no-limit value)) (is-limit value f x at side t)) value)
+          (*is-generic* nil)
+          (t (refuse (if (is-no-limit value) "nolimit" "unsure"))))))
+(defun is-no-limit (value) (member value '($und $ind $infinity)))
 ; Most functions have their limit as their value, whatever the letters in it are.
 (defun value-there (f x at side)
   (let ((value (and (not (member at '($inf $minf))) (attempt (plain (maxima-substitute at x f))))))
@@ -706,7 +707,7 @@
     (and whole (simplest (sum-of-all (remove-if (lambda (term) (involves term n)) (if (is-call terms 'mplus) (cdr terms) (list terms))))))))
 (defun is-infinite-sum (value f k from letters)
   (let ((good 0) (bad 0) (diverges nil))
-    (at-points letters 12
+    (at-points letters 40
       (lambda ()
         (multiple-value-bind (number is-sure) (number-of-sum f k from)
           (let ((at (number-at value)))

@@ -226,9 +226,10 @@
          (subst letter (if (consp (cadr function)) (cadadr function) (cadr function)) (caddr function)))
         (t (subst letter (from-maxima (only-letter (evaluate function))) function :test 'equal))))
 
-; Functions of numbers work on the entries of lists.
+; Functions of a number or a formula work on the entries of lists.
 (defvar *of-entries* '(%sin %cos %tan %cot %sec %csc %asin %acos %atan %sinh %cosh %tanh %log mabs mfactorial $floor
-                       $ceiling %round %gamma %erf))
+                       $ceiling %round %gamma %erf |Sqrt| |Limit| |Series| |Normal| |InverseLaplaceTransform| |Numerator|
+                       |Denominator| |Exponent| |CoefficientList| |PolynomialQuotient| |PolynomialRemainder|))
 
 ; Why maxima has given up: nearly always a division by zero.
 (defun refuse-failure (head)
@@ -250,9 +251,9 @@
 
 (defun applied (head arguments)
   (let ((command (get head 'command)) (operator (get head 'operator)))
-    (cond (command (apply-command head command arguments))
-          ((and (member operator *of-entries*) (is-list (car arguments)))
+    (cond ((and (is-list (car arguments)) (or (member operator *of-entries*) (member head *of-entries*)))
            (make-list-of (mapcar (lambda (entry) (apply-head head (cons entry (cdr arguments)))) (cdar arguments))))
+          (command (apply-command head command arguments))
           ((eq operator 'mlist) (make-list-of arguments))
           (operator (checked (simplifya (cons (list operator) arguments) nil)))
           (t (simplifya (cons (list (function-of head)) arguments) nil)))))

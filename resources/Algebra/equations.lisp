@@ -102,9 +102,18 @@
             (let ((former (mapcar (lambda (u) (get u 'point)) unknowns)))
               (loop for u in unknowns for n in numbers do (setf (get u 'point) n))
               (let ((results (mapcar 'is-satisfied equations)))
-                (if (every (lambda (r) (eq r t)) results) (incf good) (incf bad)))
+                (if (and (every (lambda (r) (eq r t)) results) (or (> good 0) (is-exact equations unknowns values others))) (incf good) (incf bad)))
               (loop for u in unknowns for n in former do (setf (get u 'point) n)))))))
     (values good bad)))
+
+; Where maxima has only approached a number, it writes a fraction. More digits than doubles have tell.
+(defun is-exact (equations unknowns values letters)
+  (or (some 'holds-double values)
+      (let* ((known (points-of (append letters (period-constants (make-list-of values)))))
+             (points (append (mapcar (lambda (u value) (cons u (with-many-digits value known))) unknowns values) known)))
+        (every (lambda (e)
+                 (let ((size (max (magnitude-of (cadr e)) (magnitude-of (caddr e))))) (or (zerop size) (in-many-digits (cadr e) (caddr e) points size))))
+               equations))))
 
 (defun is-satisfied (equation)
   (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))))
@@ -484,7 +493,7 @@
                     (refuse "nosolution"))
                    (t (or (decimal-system equations unknowns) (refuse "unsolved"))))))
           (t (need "to_poly_solve")
-             (let* ((solved (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns)))
+             (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
                     (found (and (is-call solved '$%union '%union) (mapcar (lambda (s) (values-of s unknowns)) (cdr solved))))
                     (good (verified equations unknowns (remove nil found))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))

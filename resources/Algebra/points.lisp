@@ -167,15 +167,17 @@
                  (case (caar fact)
                    (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (mnotequal (/= a b)) (t t)))))))
 
-; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then all are
-; negative, every other one, or some, as also where the assumptions hold for no positive ones. What is said to be a
-; whole number is one.
+; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then one of the first
+; four letters at a time is, so that any two of them have had all signs beside each other, and all others are by chance, as
+; also where the assumptions hold for no positive ones. What is said to be a whole number is one.
 (defun at-points (variables count function &optional only-positive)
   (let ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0)
         (are-whole (mapcar (lambda (v) (attempted '$featurep v '$integer)) variables)))
     (flet ((is-positive (i)
-             (or (and (or only-positive (< done (ceiling count 2))) (< tries (+ done 10)))
-                 (case (mod tries 4) (0 (evenp i)) (1 nil) (2 (oddp i)) (t (< (next-random) 0.5d0))))))
+             (let ((is-early (< tries (+ done 10))))
+               (cond ((and is-early (or only-positive (< done (ceiling count 2)))))
+                     ((and is-early (< i 4)) (= i (mod tries 4)))
+                     (t (< (next-random) 0.5d0))))))
       (unwind-protect
            (loop while (and (< done count) (< tries (* 20 count)))
                  do (incf tries)
@@ -196,7 +198,7 @@
   (let ((same 0) (other 0) (variables (variables-in b (variables-in a))) (has-more-digits (not (or (is-special a) (is-special b)))))
     (flet ((is-same (x y)
              (let ((is-close (or (is-near x y tolerance) (<= (abs (- x y)) (* 1d-13 (max (magnitude-of a) (magnitude-of b))))))
-                   (answer (if has-more-digits (in-many-digits a b variables (abs (- x y))) 'unknown)))
+                   (answer (if has-more-digits (in-many-digits a b (points-of variables) (abs (- x y))) 'unknown)))
                (when (eq answer 'unknown) (setq has-more-digits nil answer is-close))
                answer)))
       (at-points variables 8
@@ -213,16 +215,14 @@
                                                              $imagpart %imagpart $conjugate %conjugate $carg %carg))))
            (some 'is-special (cdr e)))))
 ; Whether they are the same there: what doubles have lost is next to nothing then.
-(defun in-many-digits (a b variables distance)
-  (let* (($fpprec 50) (digits (fpprec1 nil 50))
-         (rest (attempt (let ((e (difference a b)))
-                          (dolist (v variables) (setq e (maxima-substitute ($bfloat (fraction-of (get v 'point))) v e)))
-                          ($cabs ($rectform ($bfloat e)))))))
-    (declare (ignore digits))
-    (fpprec1 nil 16)
-    (cond ((or (eql rest 0) (and (is-call rest 'bigfloat) (zerop (cadr rest)))) t)
-          ((is-call rest 'bigfloat) (< (caddr rest) (- (log distance 2) 60)))
-          (t 'unknown))))
+(defun in-many-digits (a b points distance)
+  (let ((size (size-in-bits (with-many-digits (difference a b) points)))) (if size (< size (- (log distance 2) 60)) 'unknown)))
+(defun with-many-digits (e points)
+  (let (($fpprec 50))
+    (fpprec1 nil 50)
+    (prog1 (attempt (loop for (letter . value) in points do (setq e (maxima-substitute ($bfloat value) letter e))) ($rectform ($bfloat e)))
+           (fpprec1 nil 16))))
+(defun points-of (letters) (mapcar (lambda (l) (cons l (fraction-of (calculate l)))) letters))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
 
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which

@@ -108,9 +108,7 @@
 (defun size-of-number (e) (+ (size-of e) (if (has-sum-below e) 10 0)))
 (defun has-sum-below (e) (and (consp e) (or (and (is-negative-power e) (is-call (cadr e) 'mplus)) (some 'has-sum-below (cdr e)))))
 
-(define |Sqrt| (x)
-  (if (is-list x) (make-list-of (mapcar (lambda (entry) (apply-head '|Sqrt| (list entry))) (cdr x)))
-      (apply-head '|Power| (list x '((rat simp) 1 2)))))
+(define |Sqrt| (x) (apply-head '|Power| (list x '((rat simp) 1 2))))
 ; The real root, also of negative numbers.
 (define |Surd| (x n)
   (let ((root (lambda (positive) (apply-head '|Power| (list positive (number-of (/ 1 n)))))) (size (real-at x)))
@@ -146,10 +144,9 @@
       (get '|GoldenRatio| 'constant) (list '|GoldenRatio| (divided (plus 1 (raised 5 '((rat simp) 1 2))) 2)))
 
 (define |Abs| (x)
-  (cond ((is-list x) (make-list-of (mapcar (lambda (entry) (apply-head '|Abs| (list entry))) (cdr x))))
-        ((involves x '$%i) (simplest ($cabs x)))
-        ; Maxima takes the root of a letter for a positive number.
-        (t (let ((value (call-of 'mabs x)) (bars (list '(mabs simp) x))) (if (eq (compare-values value bars) 'no) bars value)))))
+  (if (involves x '$%i) (simplest ($cabs x))
+      ; Maxima takes the root of a letter for a positive number.
+      (let ((value (call-of 'mabs x)) (bars (list '(mabs simp) x))) (if (eq (compare-values value bars) 'no) bars value))))
 ; Maxima adds up the angles of factors, also beyond a half turn.
 (defun part-of (function x)
   (let ((value (simplest (mfuncall function x))))
