@@ -84,9 +84,9 @@
 (defun has-endless-power (e)
   (and (consp e) (or (and (is-call e 'mexpt) (is-endless (cadr e) (caddr e))) (some 'has-endless-power (cdr e)))))
 
-; Complex numbers are written as a sum, as in 2 + 3 I.
+; Complex numbers are written as a sum, as in 2 + 3 I. Roots within roots would double with each of them.
 (defun numbers-together (value)
-  (if (and (consp value) (not (is-list value)) (involves value '$%i) (not (has-letters value)))
+  (if (and (consp value) (not (is-list value)) (involves value '$%i) (not (has-letters value)) (< (size-of value) 60))
       (or (let ((sum (attempt ($expand ($rectform value))))) (and sum (number-at sum) sum)) value)
       value))
 
