@@ -86,7 +86,7 @@ GraphicRoot::~GraphicRoot() = default;
 GraphicRoot::GraphicRoot(GraphicRoot const& other)
     : GraphicElement(other), slots(BoxSlotArray::empty(std::uint32_t(other.slots.all().size()))),
       range(other.range), given(other.given), placed(other.placed), secondsToDraw(other.secondsToDraw),
-      changedByHand(other.changedByHand), pageColor(other.pageColor)
+      made(other.made), pageColor(other.pageColor)
 {}
 
 BoxSlot GraphicRoot::read(BoxArguments& arguments)
@@ -625,7 +625,6 @@ bool ChangeGraphicOptions(GraphicRoot& graphic, std::span<OptionRule const> opti
     for (OptionRule& rule : rules)
         if (rule.command >= firstShared && rule.command < firstOwn)
             rule.command = graphic.type().firstOption + (rule.command - firstShared);
-    const std::size_t given = rules.size();
     const CommandOrOption plotRange = graphic.type().firstOption + int(GraphicOption::PlotRange);
     if (std::ranges::find(rules, plotRange, &OptionRule::command) != rules.end())
         forgetAnswers(graphic, rules);
@@ -634,9 +633,6 @@ bool ChangeGraphicOptions(GraphicRoot& graphic, std::span<OptionRule const> opti
         graphic.optionValues()->shared()->optionsFromRules(context, graphic.optionValues(), rules);
     if (changed.get() == graphic.optionValues())
         return false;
-    for (OptionRule const& rule : std::span(rules).first(given))
-        if (rule.command >= graphic.type().firstOption && rule.command <= graphic.type().lastOption)
-            graphic.changedByHand |= std::uint64_t(1) << (rule.command - graphic.type().firstOption);
     graphic.setOptionValues(std::move(changed));
     graphic.invalidateFormat();
     return true;

@@ -78,8 +78,9 @@ public:
     CellStyle* styleWith(CellStyle* style, GraphicOption defaults, GraphicOption own,
                          FormatPass const& info) const;
 
-    // Bit n: option n of the type was changed since the graphic was made.
-    std::uint64_t optionsByHand() const { return changedByHand; }
+    // With which a kernel has made it, before anybody changed them; null for one of a file.
+    BoxOptionsRef const& optionsAsMade() const { return made; }
+    void keepOptionsAsMade() { made = BoxOptionsRef(optionValues()); }
 
     // Keeps what a kernel has made of an option: it is shown, and nobody has edited anything.
     void keepAnswer(GraphicOption which, ExprRef const& answer);
@@ -185,7 +186,7 @@ private:
     GraphicPlacement placed;
     std::unique_ptr<BoxImageCache> picture; // while it shows what the graphic would
     double secondsToDraw = 0;               // the last time
-    std::uint64_t changedByHand = 0;
+    BoxOptionsRef made;
     bool isRangeHeld = false, unmoved = false;
     bool standsOnPaper = false;
     RGBColor pageColor = {0xFFFF, 0xFFFF, 0xFFFF};

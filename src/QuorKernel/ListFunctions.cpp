@@ -300,18 +300,15 @@ ExprRef around(ExprObject const* call, EvaluationData&)
     if (call->length() != 2)
         return nullptr;
     std::vector<ExprRef> values = ArgumentsOf(call->part(1)), errors = ArgumentsOf(call->part(2));
-    if (!call->part(1)->isList())
-        return withError(call->part(1), call->part(2));
+    if (!call->part(1)->isList()) {
+        const ExprRef value = withError(call->part(1), call->part(2));
+        return value == call ? nullptr : value;
+    }
     if (call->part(2)->isList() && errors.size() != values.size())
         return nullptr;
     for (std::size_t i = 0; i < values.size(); ++i)
         values[i] = withError(values[i], call->part(2)->isList() ? errors[i] : ExprRef(call->part(2)));
     return MakeListExpr(std::span(values));
-}
-
-ExprRef stays(ExprObject const*, EvaluationData&)
-{
-    return nullptr;
 }
 
 bool isReplacement(ExprObject const* rule)
@@ -372,7 +369,7 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
 constexpr FunctionRow rows[] = {
     {"ReplaceAll", replaceAll, true},
     {"Around", around},
-    {"PlusMinus", stays},
+    {"PlusMinus", around},
     {"Part", part},
     {"First", endPart<1>},
     {"Last", endPart<-1>},

@@ -25,13 +25,14 @@ double originIn(Extent const& shown, bool isFixed)
     return shown.low <= reach && shown.high >= -reach ? 0 : shown.low;
 }
 
-// Who calls the data t, or a function f, labels the axis so, and means the name. A name may also stand for
-// the labels of all axes.
+// Who calls the data t, a number or a function labels the axis so, and means the name. A name may also stand
+// for the labels of all axes.
 ExprRef withNamesOfData(ExprObject const* written, ExprRef value, bool isOfAll = true)
 {
     if (!value->isList())
-        return value->containsSymbolNamed("Function") ? MakeFunctionExpr("HoldForm", ExprRef(written))
-                                                      : value;
+        return value->isNumber() || value->containsSymbolNamed("Function")
+                   ? MakeFunctionExpr("HoldForm", ExprRef(written))
+                   : value;
     const std::vector<ExprRef> parts = ArgumentsOf(value.get());
     if (!written->isList()) {
         const bool isData = isOfAll ? std::ranges::any_of(parts, &ExprObject::isNumber, &ExprRef::get)

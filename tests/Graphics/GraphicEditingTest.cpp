@@ -366,26 +366,52 @@ TEST_F(GraphicEditingTest, KeepsTheAxesInSightWhenThePlotMoves)
 
 TEST_F(GraphicEditingTest, GivesWhatTheUserHasSetToTheGraphicsThatComeInstead)
 {
-    const BoxSlot old =
-        test::boxFromText("RowBox[{GraphicsBox[{}, ImageSize -> 10], GraphicsBox[{}, ImageSize -> 20], "
-                          "GraphicsBox[{}, ImageSize -> 30], GraphicsBox[{}, ImageSize -> 40]}]");
     const OptionRule changes[] = {{CommandOrOption::GraphicsBoxOptionsImageSize, false, MakeIntegerExpr(200)},
                                   {CommandOrOption::GraphicsBoxOptionsAxes, false, Symbol::True}};
-    const std::vector<GraphicRoot*> graphics = graphicsIn(*old);
-    ASSERT_EQ(graphics.size(), 4u);
-    for (const int changed : {1, 3})
-        ChangeGraphicOptions(*graphics[changed], changes);
-    SettingsByHand settings;
-    settings.gather(*old);
-    const BoxSlot fresh =
-        test::boxFromText("RowBox[{GraphicsBox[{}, ImageSize -> 5], GraphicsBox[{}], GraphicsBox[{}, "
-                          "PreserveImageOptions -> True], "
-                          "GraphicsBox[{}, PreserveImageOptions -> False], GraphicsBox[{}]}]");
-    settings.giveTo(*fresh);
-    EXPECT_EQ(test::expressionText(*fresh),
-              "RowBox[{GraphicsBox[{}, ImageSize->5], GraphicsBox[{}, ImageSize->200], "
-              "GraphicsBox[{}, ImageSize->30, PreserveImageOptions->True], "
-              "GraphicsBox[{}, PreserveImageOptions->False], GraphicsBox[{}]}]");
+    struct
+    {
+        char const *before, *after;
+        bool isChanged = true, isOfFile = false;
+        char const* expected;
+    } const cases[] = {
+        {.before = "", .after = "", .expected = ", ImageSize->200"},
+        {.before = ", ImageSize->20", .after = ", ImageSize->20", .expected = ", ImageSize->200"},
+        // What the input says now is newer.
+        {.before = "", .after = ", ImageSize->5", .expected = ", ImageSize->5"},
+        {.before = ", ImageSize->20", .after = "", .expected = ""},
+        {.before = ", ImageSize->20", .after = "", .isChanged = false, .expected = ""},
+        {.before = ", ImageSize->20",
+         .after = ", PreserveImageOptions->True",
+         .isChanged = false,
+         .expected = ", ImageSize->20, PreserveImageOptions->True"},
+        {.before = "", .after = ", PreserveImageOptions->False", .expected = ", PreserveImageOptions->False"},
+        {.before = ", ImageSize->20",
+         .after = "",
+         .isChanged = false,
+         .isOfFile = true,
+         .expected = ", ImageSize->20"},
+        {.before = ", ImageSize->20",
+         .after = ", ImageSize->5",
+         .isOfFile = true,
+         .expected = ", ImageSize->5"},
+    };
+    for (auto const& each : cases) {
+        const auto graphicWith = [](char const* options) {
+            return "GraphicsBox[{}" + std::string(options) + "]";
+        };
+        const auto row = [&](char const* options) {
+            return "RowBox[{GraphicsBox[{}, ImageSize->10], " + graphicWith(options) + "}]";
+        };
+        const BoxSlot old = test::boxFromText(row(each.before)), fresh = test::boxFromText(row(each.after));
+        if (!each.isOfFile)
+            SettingsByHand().giveTo(*old);
+        if (each.isChanged)
+            ChangeGraphicOptions(*graphicsIn(*old).at(1), changes);
+        SettingsByHand settings;
+        settings.gather(*old);
+        settings.giveTo(*fresh);
+        EXPECT_EQ(test::expressionText(*fresh), row(each.expected)) << each.before << " -> " << each.after;
+    }
 }
 
 }

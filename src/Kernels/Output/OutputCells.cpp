@@ -67,14 +67,15 @@ void takeOverSettings(Cell& cell, Cell const& input, KernelTask const& task)
 {
     ReplacedStyles::OfOutput* const replaced =
         task.replacedStyles ? task.replacedStyles->find(cell.styleName) : nullptr;
-    if (!replaced)
-        return;
-    if (cell.tags.empty())
+    if (replaced && cell.tags.empty())
         cell.tags = std::exchange(replaced->tags, {});
-    if (!input.isOn(StyleOption::PreserveOldOutputGraphicsAttributes))
+    const bool keepsLook = replaced && input.isOn(StyleOption::PreserveOldOutputGraphicsAttributes);
+    if (BoxDataBox* const boxes = cell.content ? cell.content->boxTree() : nullptr) {
+        SettingsByHand none;
+        (keepsLook ? replaced->graphics : none).giveTo(*boxes);
+    }
+    if (!keepsLook)
         return;
-    if (BoxDataBox* const boxes = cell.content ? cell.content->boxTree() : nullptr)
-        replaced->graphics.giveTo(*boxes);
     CellStyle* kept = replaced->own;
     for (const StyleOption ofContent :
          {StyleOption::SingleLetterItalics, StyleOption::MultiLetterItalics, StyleOption::ScriptLevel,
