@@ -26,11 +26,22 @@
   (catch 'no-value
     (let ((value (ignore-errors (calculate expression)))) (and (is-finite value) value))))
 
-(defun real-at (expression)
+(defun real-at (expression &optional (value (number-at expression)))
+  (and value
+       (or (<= (abs (imagpart value)) (* 1d-9 (abs value))) (<= (abs (imagpart value)) (* 1d-13 (magnitude-of expression))))
+       (realpart value)))
+
+; The same for solutions, which are often next to nothing beside their parts: in doubles 1 - sqrt(1 - 10^-17) is 0.
+(defun sure-number-at (expression)
   (let ((value (number-at expression)))
-    (and value
-         (or (<= (abs (imagpart value)) (* 1d-9 (abs value))) (<= (abs (imagpart value)) (* 1d-13 (magnitude-of expression))))
-         (realpart value))))
+    (if (and value (< (abs value) (* 1d-3 (magnitude-of expression))))
+        (let ((sure (sure-decimals (with-points expression) 16)))
+          (fpprec1 nil 16)
+          (if (complexp sure) sure (number-at ($float sure))))
+        value)))
+(defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
+(defun with-points (e)
+  (dolist (v (variables-in e) e) (setq e (maxima-substitute (fraction-of (get v 'point)) v e))))
 
 ; How large the parts are of which a value comes: what is small beside that may be nothing but lost digits. No number
 ; is small by itself, since atoms and stars are measured in the same units.
