@@ -107,11 +107,14 @@
          (let ((x (calculate base)))
            (when (and (zerop x) (<= exponent 0)) (no-value))
            (if (> (abs exponent) 1000) (exp (* exponent (log x))) (expt x exponent))))
-        ((eq base '$%e) (exp (calculate exponent)))
+        ((eq base '$%e) (exponential (calculate exponent)))
         (t (let ((x (calculate base)) (power (calculate exponent)))
-             (cond ((not (zerop x)) (exp (* power (log x))))
+             (cond ((not (zerop x)) (exponential (* power (log x))))
                    ((> (realpart power) 0) 0d0)
                    (t (no-value)))))))
+
+; After so many turns no digit of an angle is left.
+(defun exponential (x) (if (> (abs (imagpart x)) 1d10) (no-value) (exp x)))
 
 (defun real-argument (e) (let ((x (calculate e))) (if (< (abs (imagpart x)) 1d-12) (realpart x) (no-value))))
 
