@@ -175,11 +175,12 @@
           (letters (refuse "unsolved"))
           (t (note "decimals") (decimal-roots polynomial x)))))
 
-; Roots beside each other, as those of x (1 + 3x)^3 = 10^-13, take most of the digits.
+; Roots beside each other, as those of x (1 + 3x)^3 = 10^-13, take most of the digits. Maxima finds some of them in doubles alone.
 (defun decimal-roots (polynomial x)
   (setq *has-decimals* t)
   (let ((roots (let (($fpprec 40)) (fpprec1 nil 40) (attempted '$bfallroots polynomial))))
     (fpprec1 nil 16)
+    (unless (and roots (every (lambda (root) (eq (cadr root) x)) (cdr roots))) (setq roots (attempted '$allroots polynomial)))
     (mapcar (lambda (root) (clean-number ($float (caddr root)))) (cdr roots))))
 (defun clean-number (value)
   (let ((real ($realpart value)) (imaginary ($imagpart value)))
