@@ -159,12 +159,18 @@
 (defun can-become-short (roots) (every (lambda (root) (< (size-of root) (* 2 longest-solution))) roots))
 (defun solve-fraction (equation x)
   (sorted-solutions
-    (verified (list equation) (list x) (loop for (factor) in (factors-with equation x) append (mapcar 'list (roots-of factor x))))))
-; Those of the polynomial that is zero, each with its exponent.
+    (loop for (factor) in (factors-with equation x)
+          append (verified (list (list '(mequal simp) factor 0)) (list x) (mapcar 'list (roots-of factor x))))))
+; Those of the polynomial that is zero, each with its exponent. Where a divisor is zero, too, nothing is solved.
 (defun factors-with (equation x)
-  (let ((top ($factor ($num ($ratsimp (difference-of equation))))))
+  (let ((top ($factor ($num ($ratsimp (difference-of equation))))) (divisors (divisors-in equation x)))
     (loop for factor in (if (is-call top 'mtimes) (cdr top) (list top))
-          unless (freeof x factor) collect (if (is-call factor 'mexpt) (cdr factor) (list factor 1)))))
+          for (base exponent) = (if (is-call factor 'mexpt) (cdr factor) (list factor 1))
+          unless (or (freeof x base) (some (lambda (divisor) (eql 0 (plain ($remainder divisor base x)))) divisors)) collect (list base exponent))))
+(defun divisors-in (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((and (is-call e 'mexpt) (< (caddr e) 0)) (cons ($num ($ratsimp (cadr e))) (divisors-in (cadr e) x)))
+        (t (mapcan (lambda (part) (divisors-in part x)) (cdr e)))))
 
 (defun roots-of (polynomial x)
   (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
@@ -598,9 +604,8 @@
     (if (or (cdr all) (cdr named) (not (is-polynomial-fraction difference (car named))) (cdr (variables-in difference)))
         (apply-head '|Solve| (list equations unknowns))
         (make-list-of (mapcar (lambda (root) (solution-of (car named) (car root)))
-                              (verified all named
-                                (loop for (factor exponent) in (factors-with (car all) (car named))
-                                      append (loop repeat exponent append (mapcar 'list (decimal-roots factor (car named)))))))))))
+                              (loop for (factor exponent) in (factors-with (car all) (car named))
+                                    append (loop repeat exponent append (mapcar 'list (decimal-roots factor (car named))))))))))
 
 ; FindRoot[f, {x, start}], or {x, from, to} for one between them.
 (define |FindRoot| (equations &rest ranges)
