@@ -523,7 +523,7 @@
 (defun verified-decimals (equations unknowns solutions)
   (remove-duplicates (verified equations unknowns (mapcar (lambda (values) (in-all-digits equations unknowns values)) solutions)) :test 'have-same-numbers))
 (defun have-same-numbers (a b)
-  (let ((first (mapcar 'number-at a)) (second (mapcar 'number-at b)))
+  (let ((first (mapcar 'sure-number-at a)) (second (mapcar 'sure-number-at b)))
     (and (notany 'null first) (notany 'null second)
          (let ((size (* 1d-9 (reduce 'max (mapcar 'abs first))))) (every (lambda (x y) (is-near x y 1d-7 size)) first second)))))
 
