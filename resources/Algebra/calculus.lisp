@@ -796,7 +796,7 @@
 (defun extreme-of (f variable sign)
   (let* ((x (letter (car (letters-of-space variable))))
          (places (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) (derivative f x 1) 0)) x)))))
-                   (if (eq (car outcome) 'found) (remove-if-not (lambda (s) (real-at (car s))) (cadr outcome)) (refuse "unsolved"))))
+                   (if (eq (car outcome) 'found) (remove-if-not (lambda (s) (sure-real-at (car s))) (cadr outcome)) (refuse "unsolved"))))
          (found (mapcar (lambda (s) (cons (maxima-substitute (car s) x f) (car s))) places)))
     (when (cdr (variables-in f)) (refuse "unsolved"))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))

@@ -67,7 +67,7 @@
   (let ((is-possible (constants-of (make-list-of solution))))
     (at-points (variables-in (make-list-of solution)) 8
       (lambda ()
-        (let ((numbers (mapcar 'real-at solution)))
+        (let ((numbers (mapcar 'sure-real-at solution)))
           (when (and (notany 'null numbers) (at-values unknowns numbers (lambda () (every 'holds facts)))) (setq is-possible t)))))
     is-possible))
 (defconstant most-turns 100)
@@ -97,7 +97,7 @@
   (let ((good 0) (bad 0) (others (set-difference (variables-in (make-list-of (append equations values))) unknowns)))
     (at-points others 8
       (lambda ()
-        (let ((numbers (mapcar 'number-at values)))
+        (let ((numbers (mapcar 'sure-number-at values)))
           (when (notany 'null numbers)
             (let ((former (mapcar (lambda (u) (get u 'point)) unknowns)))
               (loop for u in unknowns for n in numbers do (setf (get u 'point) n))
@@ -158,11 +158,19 @@
 ; To simplify the roots of most polynomials of degree 4 takes seconds, and leaves them too long.
 (defun can-become-short (roots) (every (lambda (root) (< (size-of root) (* 2 longest-solution))) roots))
 (defun solve-fraction (equation x)
-  (let* ((top ($factor ($num ($ratsimp (difference-of equation))))) (factors (if (is-call top 'mtimes) (cdr top) (list top))) (solutions nil))
-    (dolist (factor factors)
-      (let ((base (if (is-call factor 'mexpt) (cadr factor) factor)))
-        (unless (freeof x base) (setq solutions (append solutions (roots-of base x))))))
-    (sorted-solutions (verified (list equation) (list x) (mapcar 'list solutions)))))
+  (sorted-solutions
+    (loop for (factor) in (factors-with equation x)
+          append (verified (list (list '(mequal simp) factor 0)) (list x) (mapcar 'list (roots-of factor x))))))
+; Those of the polynomial that is zero, each with its exponent. Where a divisor is zero, too, nothing is solved.
+(defun factors-with (equation x)
+  (let ((top ($factor ($num ($ratsimp (difference-of equation))))) (divisors (divisors-in equation x)))
+    (loop for factor in (if (is-call top 'mtimes) (cdr top) (list top))
+          for (base exponent) = (if (is-call factor 'mexpt) (cdr factor) (list factor 1))
+          unless (or (freeof x base) (some (lambda (divisor) (eql 0 (plain ($remainder divisor base x)))) divisors)) collect (list base exponent))))
+(defun divisors-in (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((and (is-call e 'mexpt) (< (caddr e) 0)) (cons ($num ($ratsimp (cadr e))) (divisors-in (cadr e) x)))
+        (t (mapcan (lambda (part) (divisors-in part x)) (cdr e)))))
 
 (defun roots-of (polynomial x)
   (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
@@ -173,9 +181,13 @@
           (letters (refuse "unsolved"))
           (t (note "decimals") (decimal-roots polynomial x)))))
 
+; Roots beside each other, as those of x (1 + 3x)^3 = 10^-13, take most of the digits. Maxima finds some of them in doubles alone.
 (defun decimal-roots (polynomial x)
   (setq *has-decimals* t)
-  (mapcar (lambda (root) (clean-number (caddr root))) (cdr (attempted '$allroots polynomial))))
+  (let ((roots (let (($fpprec 40)) (fpprec1 nil 40) (attempted '$bfallroots polynomial))))
+    (fpprec1 nil 16)
+    (unless (and roots (every (lambda (root) (eq (cadr root) x)) (cdr roots))) (setq roots (attempted '$allroots polynomial)))
+    (mapcar (lambda (root) (clean-number ($float (caddr root)))) (cdr roots))))
 (defun clean-number (value)
   (let ((real ($realpart value)) (imaginary ($imagpart value)))
     (if (<= (abs imaginary) (* 1d-11 (abs real))) real (plus real (times '$%i imaginary)))))
@@ -197,7 +209,7 @@
                                                                   (times (number-of (/ (* -2 k) 3)) '$%pi)))))))))))))
 
 (defun sorted-solutions (solutions)
-  (let ((numbers (mapcar (lambda (solution) (real-at (car solution))) solutions)))
+  (let ((numbers (mapcar (lambda (solution) (sure-real-at (car solution))) solutions)))
     (if (and (notany 'null numbers) (notany (lambda (solution) (has-variables (car solution))) solutions))
         (mapcar 'cdr (sort (mapcar 'cons numbers solutions) '< :key 'car))
         solutions)))
@@ -366,7 +378,7 @@
           (setq value (maxima-substitute '$%z1 (car constants) value))
           (setq value (let ((step (simplest ($ratcoef ($expand value) '$%z1))) (rest (simplest ($ratcoef ($expand value) '$%z1 0))))
                         (period-sum rest step)))))
-      (when (or letters (real-at value))
+      (when (or letters (sure-real-at value))
         (pushnew (if (period-constants value) value (simplest value)) results :test 'alike1)))))
 ; The sine of 2 pi c + 1 is that of 1.
 (defun without-idle-periods (value)
@@ -400,7 +412,7 @@
   (destructuring-bind (first second) (loop for i in '(0d0 1d0) for number = (with-value ('$%z1 i) (real-at b)) collect (and number (turn-at number a)))
     (and first second (is-near (abs (- second first)) 1) (is-near (mod first 1) 1/2))))
 (defun stands-for (value number)
-  (let* ((turn (turn-at number value)) (at (with-value ('$%z1 (if turn (fround turn) 0d0)) (real-at value)))) (and at (is-near at number 1d-6))))
+  (let* ((turn (turn-at number value)) (at (with-value ('$%z1 (if turn (fround turn) 0d0)) (sure-real-at value)))) (and at (is-near at number 1d-6))))
 (defun are-among (numbers solutions)
   (every (lambda (number) (some (lambda (solution) (stands-for (car solution) number)) solutions)) numbers))
 
@@ -485,8 +497,10 @@
     (cond ((every (lambda (d) (every (lambda (u) (is-polynomial-fraction d u)) unknowns)) differences)
            (let* ((solved (attempted '$solve (make-list-of equations) (make-list-of unknowns)))
                   (found (and (is-list solved) (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved)))))
-                  (good (verified equations unknowns found)))
-             (cond ((holds-double good) (note "decimals") (setq *has-decimals* t) (mapcar (lambda (values) (in-all-digits equations unknowns values)) good))
+                  (are-decimals (some (lambda (values) (some 'holds-double values)) found))
+                  ; Maxima misses some of them.
+                  (good (verified-decimals equations unknowns (if are-decimals (append (in-time (eliminated-by equations unknowns 1)) found) found))))
+             (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t) good)
                    (good (mapcar (lambda (values) (mapcar 'simplest values)) good))
                    ((null solved) (refuse "unsolved"))
                    ((and (null (cdr solved)) (or (subsetp (variables-in (make-list-of equations)) unknowns) (are-linear differences unknowns)))
@@ -502,10 +516,16 @@
 (defun are-linear (functions unknowns)
   (every (lambda (f) (every (lambda (u) (let ((slope ($diff f u))) (notany (lambda (other) (involves slope other)) unknowns))) unknowns)) functions))
 
-; Maxima has half of the digits of real solutions.
+; Maxima has half of the digits of real solutions, and none where those of its numbers cancel.
 (defun in-all-digits (equations unknowns values)
-  (let ((start (mapcar 'real-at values)))
-    (or (and (notany 'null start) (= (length equations) (length unknowns)) (newton (mapcar 'difference-of equations) unknowns start)) values)))
+  (let ((start (and (some 'holds-double values) (mapcar 'sure-real-at values))))
+    (or (and start (notany 'null start) (= (length equations) (length unknowns)) (newton (mapcar 'difference-of equations) unknowns start)) values)))
+(defun verified-decimals (equations unknowns solutions)
+  (remove-duplicates (verified equations unknowns (mapcar (lambda (values) (in-all-digits equations unknowns values)) solutions)) :test 'have-same-numbers))
+(defun have-same-numbers (a b)
+  (let ((first (mapcar 'sure-number-at a)) (second (mapcar 'sure-number-at b)))
+    (and (notany 'null first) (notany 'null second)
+         (let ((size (* 1d-9 (reduce 'max (mapcar 'abs first))))) (every (lambda (x y) (is-near x y 1d-7 size)) first second)))))
 
 (defun with-periods-numbered (solutions)
   (mapcar (lambda (solution)
@@ -536,7 +556,7 @@
                   (let ((own value))
                     (loop for o in others for v in values do (setq own (maxima-substitute v o own)))
                     (push (mapcar (lambda (u) (if (eq u unknown) (simplest own) (nth (position u others) values))) unknowns) results)))))
-            (let ((good (verified equations unknowns (nreverse results)))) (when good (return-from eliminated-by good)))))))))
+            (let ((good (verified-decimals equations unknowns (nreverse results)))) (when good (return-from eliminated-by good)))))))))
 
 ; Newton's steps from several starts.
 (defun decimal-system (equations unknowns)
@@ -584,8 +604,8 @@
     (if (or (cdr all) (cdr named) (not (is-polynomial-fraction difference (car named))) (cdr (variables-in difference)))
         (apply-head '|Solve| (list equations unknowns))
         (make-list-of (mapcar (lambda (root) (solution-of (car named) (car root)))
-                              (verified all named
-                                (mapcar 'list (decimal-roots ($num ($ratsimp difference)) (car named)))))))))
+                              (loop for (factor exponent) in (factors-with (car all) (car named))
+                                    append (loop repeat exponent append (mapcar 'list (decimal-roots factor (car named))))))))))
 
 ; FindRoot[f, {x, start}], or {x, from, to} for one between them.
 (define |FindRoot| (equations &rest ranges)
@@ -613,7 +633,7 @@
          (values (and (eq (car outcome) 'found) (mapcar 'car (cadr outcome)))))
     (when (or (some 'period-constants values) (not (member (car outcome) '(found "nosolution" "nosolution-real" "always") :test 'equal)))
       (refuse "unsolved"))
-    (remove-if-not 'real-at values)))
+    (remove-if-not 'sure-real-at values)))
 
 ; Zeros of what stands below a line, in a root or in a logarithm are such places, too.
 (defun places-of-change (e x)
@@ -631,18 +651,18 @@
 
 (defun is-true-at (relation x at)
   (let* ((e (if (is-rational at) (attempt (plain (maxima-substitute at x (difference-of relation)))) (difference-of relation)))
-         (value (and e (with-value (x (real-at at)) (real-at e))))
-         (sign (and value (cond ((<= (abs value) (* 1d-12 (with-value (x (real-at at)) (magnitude-of e)))) 0) ((< value 0) -1) (t 1)))))
+         (value (and e (with-value (x (sure-real-at at)) (real-at e))))
+         (sign (and value (cond ((<= (abs value) (* 1d-12 (with-value (x (sure-real-at at)) (magnitude-of e)))) 0) ((< value 0) -1) (t 1)))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)))) t)))
 
 (defun ranges-where (relations x)
   (let* ((*is-generic* t) (*needs-all* t)
          (found (loop for relation in relations append (places-of-change (difference-of relation) x)))
-         (places (sort (remove-duplicates found :test (lambda (a b) (is-near (real-at a) (real-at b) 1d-10))) '< :key 'real-at))
+         (places (sort (remove-duplicates found :test (lambda (a b) (is-near (sure-real-at a) (sure-real-at b) 1d-10))) '< :key 'sure-real-at))
          (ranges nil) (begin nil) (is-open nil) (is-inside nil) (low '$minf))
     (labels ((holds-at (at) (every (lambda (relation) (is-true-at relation x at)) relations))
              (holds-between (a b)
-               (let* ((p (if (eq a '$minf) nil (real-at a))) (q (if (eq b '$inf) nil (real-at b)))
+               (let* ((p (if (eq a '$minf) nil (sure-real-at a))) (q (if (eq b '$inf) nil (sure-real-at b)))
                       (answers (loop for part in '(0.113d0 0.37d0 0.5d0 0.71d0 0.93d0)
                                      collect (holds-at (cond ((and p q) (+ p (* part (- q p)))) (p (+ p (/ part (- 1 part)))) (q (- q (/ part (- 1 part))))
                                                              (t (* 9 (- part 0.47d0))))))))

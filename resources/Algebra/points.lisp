@@ -26,11 +26,22 @@
   (catch 'no-value
     (let ((value (ignore-errors (calculate expression)))) (and (is-finite value) value))))
 
-(defun real-at (expression)
+(defun real-at (expression &optional (value (number-at expression)))
+  (and value
+       (or (<= (abs (imagpart value)) (* 1d-9 (abs value))) (<= (abs (imagpart value)) (* 1d-13 (magnitude-of expression))))
+       (realpart value)))
+
+; The same for solutions, which are often next to nothing beside their parts: in doubles 1 - sqrt(1 - 10^-17) is 0.
+(defun sure-number-at (expression)
   (let ((value (number-at expression)))
-    (and value
-         (or (<= (abs (imagpart value)) (* 1d-9 (abs value))) (<= (abs (imagpart value)) (* 1d-13 (magnitude-of expression))))
-         (realpart value))))
+    (if (and value (< (abs value) (* 1d-3 (magnitude-of expression))))
+        (let ((sure (sure-decimals (with-points expression) 16)))
+          (fpprec1 nil 16)
+          (if (complexp sure) sure (number-at ($float sure))))
+        value)))
+(defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
+(defun with-points (e)
+  (dolist (v (variables-in e) e) (setq e (maxima-substitute (fraction-of (get v 'point)) v e))))
 
 ; How large the parts are of which a value comes: what is small beside that may be nothing but lost digits. No number
 ; is small by itself, since atoms and stars are measured in the same units.
@@ -96,11 +107,14 @@
          (let ((x (calculate base)))
            (when (and (zerop x) (<= exponent 0)) (no-value))
            (if (> (abs exponent) 1000) (exp (* exponent (log x))) (expt x exponent))))
-        ((eq base '$%e) (exp (calculate exponent)))
+        ((eq base '$%e) (exponential (calculate exponent)))
         (t (let ((x (calculate base)) (power (calculate exponent)))
-             (cond ((not (zerop x)) (exp (* power (log x))))
+             (cond ((not (zerop x)) (exponential (* power (log x))))
                    ((> (realpart power) 0) 0d0)
                    (t (no-value)))))))
+
+; After so many turns no digit of an angle is left.
+(defun exponential (x) (if (> (abs (imagpart x)) 1d10) (no-value) (exp x)))
 
 (defun real-argument (e) (let ((x (calculate e))) (if (< (abs (imagpart x)) 1d-12) (realpart x) (no-value))))
 
@@ -218,8 +232,8 @@
 (defun in-many-digits (a b points distance)
   (let ((size (size-in-bits (with-many-digits (difference a b) points)))) (if size (< size (- (log distance 2) 60)) 'unknown)))
 (defun with-many-digits (e points)
-  (let (($fpprec 50))
-    (fpprec1 nil 50)
+  (let (($fpprec 100))
+    (fpprec1 nil 100)
     (prog1 (attempt (loop for (letter . value) in points do (setq e (maxima-substitute ($bfloat value) letter e))) ($rectform ($bfloat e)))
            (fpprec1 nil 16))))
 (defun points-of (letters) (mapcar (lambda (l) (cons l (fraction-of (calculate l)))) letters))

@@ -563,8 +563,13 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         return factor->isCallOf(Symbol::Power, 2) && factor->part(2)->isMachineInteger() &&
                factor->part(2)->integerValue() < 0;
     };
-    const std::vector<ExprRef> factors =
+    std::vector<ExprRef> factors =
         product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
+    if (!factors.empty() && factors.front()->isCallOf(Symbol::Times)) { // -ln 2 is (-ln) 2
+        const std::vector<ExprRef> first = ArgumentsOf(factors.front().get());
+        factors.erase(factors.begin());
+        factors.insert(factors.begin(), first.begin(), first.end());
+    }
     for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
         const bool isRaised = factors[i]->isCallOf(Symbol::Power, 2) && !isDivisor(factors[i]);
         ExprObject const* const name = isRaised ? factors[i]->part(1) : factors[i].get();
@@ -574,7 +579,7 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
                              !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
         const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();
         if (!function.empty() && !isDivisor(factors[i + 1]))
-            return remarkOnSpelling(function);
+            return isOneOf(logicalWords, name) ? remarkOnConditions() : remarkOnSpelling(function);
     }
     return std::nullopt;
 }
