@@ -224,7 +224,8 @@ void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
 // Nobody knows x by x = 3 x - 4 before that is solved.
 bool wouldHoldItself(ExprObject const* target, ExprObject const* value)
 {
-    return target->isSymbol() && IsFormula(value) && ContainsLetter(value, target);
+    return (target->isSymbol() || IsNameWithIndex(target)) && IsFormula(value) &&
+           ContainsLetter(value, target);
 }
 
 // While x is 5, f[x_] = x^2 makes it 25 everywhere.
