@@ -643,12 +643,14 @@ static std::optional<Remark> remarkOnCalledFormula(ExprObject const* name)
 }
 
 // E[X] and P(X = 2): nothing calls a number, or is multiplied by a condition.
-static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call)
+static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
+                                                      std::span<ExprRef const> letters)
 {
     if (call->head()->isSymbol() && IsConstant(call->head()->text()))
         return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
-    if (std::optional<Remark> remark =
-            IsConstantOfSolution(call) ? std::nullopt : remarkOnCalledFormula(call->head()))
+    const bool isFunction =
+        IsConstantOfSolution(call) || std::ranges::find(letters, ExprRef(call->head())) != letters.end();
+    if (std::optional<Remark> remark = isFunction ? std::nullopt : remarkOnCalledFormula(call->head()))
         return remark;
     const std::vector<ExprRef> factors =
         call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
@@ -694,7 +696,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
                                      "rows is IdentityMatrix[2].")};
     if (std::optional<Remark> remark = remarkOnSign(input))
         return remark;
-    if (std::optional<Remark> remark = remarkOnLetterAsFunction(input))
+    if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
         return remark;
