@@ -91,11 +91,18 @@ ExprRef functionOf(ExprObject const* target, ExprObject const* body)
     return MakeFunctionExpr(Symbol::Function, ReplaceLetters(body, names, slots));
 }
 
+// In x = v_x t no place in a list is counted by x.
+bool standsForFormula(ExprObject const* index)
+{
+    const ExprRef value = Kernel::running().values.get(index).expression;
+    return value && (value->isSymbol() || !value->isAtom());
+}
+
 ExprRef subscripted(ExprObject const* call, EvaluationData& data)
 {
     bool isVariable = false;
-    constexpr auto isNoLabel = [](ExprObject const*) { return false; };
-    for (const IndexTest staysAsItIs : {IndexTest(IsOwnLabel), IndexTest(isNoLabel), IndexTest(IsLabel)}) {
+    for (const IndexTest staysAsItIs :
+         {IndexTest(IsOwnLabel), IndexTest(standsForFormula), IndexTest(IsLabel)}) {
         const ExprRef variable = VariableWithIndex(call, staysAsItIs);
         isVariable = bool(variable);
         if (ExprRef value = variable ? Evaluate(variable.get()) : nullptr; value && value != variable)
@@ -103,8 +110,8 @@ ExprRef subscripted(ExprObject const* call, EvaluationData& data)
     }
     ExprRef shown(call);
     for (int i = isVariable ? 2 : 1; i <= call->length(); ++i)
-        if (ExprRef part = valueOf(call->part(i), data);
-            part != ExprRef(call->part(i)) && !(isVariable && IsOwnLabel(call->part(i))))
+        if (ExprRef part = isVariable && IsOwnLabel(call->part(i)) ? nullptr : valueOf(call->part(i), data);
+            part && part != ExprRef(call->part(i)))
             shown = ExprReplacePart(shown.get(), i, std::move(part));
     return shown == ExprRef(call) ? nullptr : shown;
 }
@@ -217,7 +224,8 @@ void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
 // Nobody knows x by x = 3 x - 4 before that is solved.
 bool wouldHoldItself(ExprObject const* target, ExprObject const* value)
 {
-    return target->isSymbol() && IsFormula(value) && value->contains(target);
+    return (target->isSymbol() || IsNameWithIndex(target)) && IsFormula(value) &&
+           ContainsLetter(value, target);
 }
 
 // While x is 5, f[x_] = x^2 makes it 25 everywhere.

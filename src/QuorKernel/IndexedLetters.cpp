@@ -161,6 +161,18 @@ ExprRef VariableNamed(ExprObject const* name)
     return name->isSymbol() ? ExprRef(name) : VariableWithIndex(name);
 }
 
+bool ContainsLetter(ExprObject const* expression, ExprObject const* letter)
+{
+    if (expression == letter || expression->isAtom() || expression->isPackedArray())
+        return expression == letter;
+    const bool hasIndex = IsNameWithIndex(expression);
+    const std::vector<ExprRef> parts = ArgumentsOf(expression);
+    return expression->head() == letter ||
+           std::any_of(parts.begin() + hasIndex, parts.end(), [=](ExprRef const& part) {
+               return !(hasIndex && IsLabel(part.get())) && ContainsLetter(part.get(), letter);
+           });
+}
+
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
                        std::span<ExprObject const* const> to)
 {

@@ -41,6 +41,8 @@ using IndexTest = bool (*)(ExprObject const* index);
 ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs = IsOwnLabel);
 // What holds the value of a name, with an index or without. Null for anything else.
 ExprRef VariableNamed(ExprObject const* name);
+// Whether the letter itself stands in it: x₀ and v_x hold no x.
+bool ContainsLetter(ExprObject const* expression, ExprObject const* letter);
 // As ExprReplaceAll, but x₀ stays where x is replaced.
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
                        std::span<ExprObject const* const> to);

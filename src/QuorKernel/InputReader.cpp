@@ -161,7 +161,7 @@ bool isInWord(char c)
 }
 
 // The number that ends there, also before blanks, which boxes don't tell of. A point without digits is a
-// sign.
+// sign, and the 1 of x_1 belongs to that name.
 std::string_view numberBefore(std::string_view source, std::size_t end)
 {
     std::string_view before = source.substr(0, end);
@@ -169,7 +169,8 @@ std::string_view numberBefore(std::string_view source, std::size_t end)
     const std::string_view number = before.substr(before.find_last_not_of("0123456789.") + 1);
     before.remove_suffix(number.size());
     const bool isNumber = number.find_first_not_of('.') != number.npos;
-    return isNumber && (before.empty() || !isInWord(before.back())) ? number : std::string_view();
+    const bool isOfName = !before.empty() && (isInWord(before.back()) || before.back() == '_');
+    return isNumber && !isOfName ? number : std::string_view();
 }
 
 // Sin^2[x] calls the 2, and Sin²[x] the square of a name.

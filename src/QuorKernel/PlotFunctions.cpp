@@ -62,16 +62,16 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
     std::optional<Remark> remark = RemarkOn(value.get());
     if (!remark) {
         ExprObject const* const unset = FindUnsetSymbol(value.get());
-        remark =
-            Remark{"empty", value->isCallOf(Symbol::Equal)
-                                ? Told("An equation is plotted as a formula with a name: y = 5 - 2 x. "
-                                       "That is what solve(2 x + y = 5, y) finds.")
-                            : unset ? Told("There is nothing to plot: {1} has no value.", {unset->text()})
-                            : value->fitsMachineNumber()
-                                ? Told("A logarithmic axis shows positive numbers, and there are none.")
-                            : value->isCallOf(Symbol::Function)
-                                ? Told("A function is written with its letter, as in f(t).")
-                                : Told("There are no real values to plot.")};
+        remark = Remark{"empty",
+                        value->isCallOf(Symbol::Equal)
+                            ? Told("An equation is plotted as a formula with a name: y = 5 - 2 x. "
+                                   "That is what solve(2 x + y = 5, y) finds.")
+                        : unset ? Told("There is nothing to plot: {1} has no value.", {NameAsTyped(unset)})
+                        : value->fitsMachineNumber()
+                            ? Told("A logarithmic axis shows positive numbers, and there are none.")
+                        : value->isCallOf(Symbol::Function)
+                            ? Told("A function is written with its letter, as in f(t).")
+                            : Told("There are no real values to plot.")};
     }
     kernel.report(plot, remark->tag, remark->text);
     return true;

@@ -323,7 +323,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return std::nullopt;
     ExprObject const* const unset = FindUnsetSymbol(call);
     std::vector<ExprRef> const& open = Kernel::running().values.open;
-    const bool isWaiting = unset && std::ranges::find(open, ExprRef(unset)) != open.end();
+    const bool isWaiting = unset && std::ranges::find(open, VariableNamed(unset)) != open.end();
     if (isWaiting || (isFormula && (unset || call->length() == 0 || isExact(call))))
         return std::nullopt;
     return Remark{"value",
@@ -348,7 +348,8 @@ std::optional<Remark> remarkOnGraphics(ExprObject const* graphics)
     ExprObject const* const content = graphics->part(1);
     std::optional<Remark> remark = content ? RemarkOn(content) : std::nullopt;
     ExprObject const* const unset = content && !remark ? findUnsetInDrawing(content) : nullptr;
-    return unset ? Remark{"value", Told("This can't be drawn: {1} has no value.", {unset->text()})} : remark;
+    return unset ? Remark{"value", Told("This can't be drawn: {1} has no value.", {NameAsTyped(unset)})}
+                 : remark;
 }
 
 bool isSquare(ExprObject const* value)
@@ -434,7 +435,7 @@ ExprObject const* FindUnsetSymbol(ExprObject const* value)
         return isKnown ? nullptr : value;
     }
     if (const ExprRef indexed = VariableWithIndex(value))
-        return Kernel::running().values.get(indexed.get()).expression ? nullptr : value->part(1);
+        return Kernel::running().values.get(indexed.get()).expression ? nullptr : value;
     // The variable of Plot[x^2, {x, 0, 1}] needs no value.
     const auto isVariable = [value](ExprObject const* symbol) {
         for (int i = 2; !value->isList() && i <= value->length(); ++i)
@@ -452,7 +453,7 @@ ExprObject const* FindUnsetSymbol(ExprObject const* value)
 std::string TextOnUnsetSymbol(ExprObject const* value, ExprObject const* unset)
 {
     return Told("{1} can't be calculated: {2} has no value. Where a cell sets it, evaluate that first.",
-                {textOf(value), unset->text()});
+                {textOf(value), NameAsTyped(unset)});
 }
 
 std::string NameBeside(std::string_view name)
@@ -643,16 +644,18 @@ static std::optional<Remark> remarkOnCalledFormula(ExprObject const* name)
     if (!variable)
         return std::nullopt;
     return Remark{"product", Told("Here {1} is no function. A function is written {1}({2}) = …",
-                                  {name->text(), variable->text()})};
+                                  {name->text(), NameAsTyped(variable)})};
 }
 
 // E[X] and P(X = 2): nothing calls a number, or is multiplied by a condition.
-static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call)
+static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
+                                                      std::span<ExprRef const> letters)
 {
     if (call->head()->isSymbol() && IsConstant(call->head()->text()))
         return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
-    if (std::optional<Remark> remark =
-            IsConstantOfSolution(call) ? std::nullopt : remarkOnCalledFormula(call->head()))
+    const bool isFunction =
+        IsConstantOfSolution(call) || std::ranges::find(letters, ExprRef(call->head())) != letters.end();
+    if (std::optional<Remark> remark = isFunction ? std::nullopt : remarkOnCalledFormula(call->head()))
         return remark;
     const std::vector<ExprRef> factors =
         call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
@@ -698,7 +701,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
                                      "rows is IdentityMatrix[2].")};
     if (std::optional<Remark> remark = remarkOnSign(input))
         return remark;
-    if (std::optional<Remark> remark = remarkOnLetterAsFunction(input))
+    if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
         return remark;

@@ -618,12 +618,12 @@ void TakeOperandIntoFormula(Cell& formula, int caret, CommandOrOption command)
         isForTable(command)
             ? EndOfOpenEntry(static_cast<BoxSelection const&>(*notebook.selection.content).boxes)
             : -1;
-    // Among words that is a bracket alone, and the table behind it.
-    if (!around.cell->isOn(StyleOption::Evaluatable) && entryEnd < 0 &&
-        !outlineOf(formula, caret).ends_with(u')'))
-        return;
     const int takenEnd = std::max(entryEnd, caret);
     const std::u16string before = outlineOf(formula, takenEnd);
+    // Among words that is a bracket alone, and the table behind it.
+    if (!around.cell->isOn(StyleOption::Evaluatable) && entryEnd < 0 &&
+        before.find_last_of(u")]}") + 1 != before.size())
+        return;
     const bool isEntry = entryEnd >= 0 && !before.empty() &&
                          LineOfCode(*around.text, around.place, before).entryLength() >= before.size();
     // All of a quotient is divided, also where it begins in front of the formula or of a bracket there.
