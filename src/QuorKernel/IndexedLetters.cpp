@@ -179,9 +179,9 @@ ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* co
     if (expression->isAtom() || expression->isPackedArray() ||
         std::ranges::find(from, expression.get()) != from.end())
         return ExprReplaceAll(expression, from, to);
-    const ExprRef changed = ExprMapParts(
-        expression.get(), [&](ExprObject const* part) { return ReplaceLetters(part, from, to); });
-    return IsConstantOfSolution(expression.get()) ? expression
-           : IsNameWithIndex(expression.get())    ? ExprReplacePart(changed, 1, expression->part(1))
-                                                  : changed;
+    const bool hasIndex = IsNameWithIndex(expression.get());
+    const ExprRef changed = ExprMapParts(expression.get(), [&](ExprObject const* part) {
+        return hasIndex && IsLabel(part) ? ExprRef(part) : ReplaceLetters(part, from, to);
+    });
+    return IsConstantOfSolution(expression.get()) ? expression : changed;
 }
