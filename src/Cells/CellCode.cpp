@@ -7,6 +7,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/EvaluationInput.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/LegibleText.h"
 #include "Expressions/MakeExpr.h"
@@ -195,7 +196,7 @@ void ReadableCodeList::add(Cell& cell)
         examined += cell.stored.text().size();
     if (ExprObject const* const options = groupOptionsWithCode(cell))
         add(ReadableCode(*options));
-    const bool isInput = cell.isOn(StyleOption::Evaluatable) && cell.type != CellType::StyleData;
+    const bool isInput = IsInput(cell);
     if (HoldsCode(cell) || (isInput ? hidesCallsFromItsText(cell) : hidesCallsFromReaders(cell)))
         add(ReadableCode(*ParseStringToExpr(WriteCellText(cell))));
     else if (isInput)

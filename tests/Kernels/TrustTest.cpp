@@ -746,6 +746,33 @@ TEST_F(TrustInDocuments, IsAskedForOnceBeforeAnythingIsEvaluated)
     NoDialogMode = wasAlone;
 }
 
+// The sheet that it names comes when the reader has agreed.
+TEST_F(TrustInDocuments, IsAskedForAgainWhereAStyleSheetMakesInputsOfWords)
+{
+    test::connectKernels();
+    const std::string styles = downloads + "/styles";
+    std::filesystem::create_directories(styles);
+    std::ofstream(styles + "/sheet.nb") << R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]], )"
+                                           R"(Cell[StyleData["Text"], Evaluatable -> True]}])";
+    const LiveOwner<Notebook> sent =
+        test::makeNotebook(R"(Cell["1", "Input"], Cell["2", "Text", CellOpen -> False])");
+    sent->origin = foreign->origin;
+    sent->setStyleDefinitions(MakeStringExpr(styles + "/sheet.nb").get());
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*sent);
+    const bool wasAlone = std::exchange(NoDialogMode, false);
+    EvaluateSelectedCells(*sent, {.wholeNotebook = true});
+    for (char const* const shown : {"1\n", "1\n2\n"}) {
+        const CountedRef<ItemDialog> question(FindDialogWindow(DialogID::TrustedPath, window.get()));
+        ASSERT_TRUE(question);
+        EXPECT_EQ(question->item(TrustedPathItem::Code).text().toUTF8(), shown);
+        EXPECT_FALSE(HasEvaluation(*sent));
+        answer(*question, TrustedPathItem::Enable);
+    }
+    EXPECT_TRUE(HasEvaluation(*sent));
+    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*sent); }));
+    NoDialogMode = wasAlone;
+}
+
 TEST_F(TrustInDocuments, IsNotAskedForWithoutAWordOnWhatIsLeftOut)
 {
     const auto listed = [](std::string const& cells) {

@@ -32,8 +32,7 @@ using Cells = std::vector<LiveRef<Cell>>;
 
 bool isWanted(Cell& cell, EvaluationRequest const& request)
 {
-    return cell.isOn(StyleOption::Evaluatable) &&
-           (!request.onlyInitialization || cell.isOn(StyleOption::InitializationCell));
+    return IsInput(cell) && (!request.onlyInitialization || cell.isOn(StyleOption::InitializationCell));
 }
 
 Cells cellsOf(Notebook& notebook, EvaluationRequest const& request)
@@ -184,8 +183,8 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
                            std::function<void()> const& next)
 {
     const LiveRef<Notebook> asked(notebook);
-    if (!IsTrusted(notebook))
-        return WhenTrusted(notebook, cellsOf(notebook, request), [=, selected = RememberSelection(notebook)] {
+    if (const Cells wanted = cellsOf(notebook, request); !IsTrusted(notebook, wanted))
+        return WhenTrusted(notebook, wanted, [=, selected = RememberSelection(notebook)] {
             if (!asked)
                 return;
             RestoreSelection(*asked, selected);
