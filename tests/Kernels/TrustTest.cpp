@@ -62,6 +62,7 @@
 #include "Support/Evaluating.h"
 #include "Support/FirstBox.h"
 
+#include <array>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -746,7 +747,7 @@ TEST_F(TrustInDocuments, IsAskedForOnceBeforeAnythingIsEvaluated)
     NoDialogMode = wasAlone;
 }
 
-// The sheet that it names comes when the reader has agreed.
+// The one that it names comes when the reader has agreed, and he may choose another one.
 TEST_F(TrustInDocuments, IsAskedForAgainWhereAStyleSheetMakesInputsOfWords)
 {
     test::connectKernels();
@@ -755,20 +756,30 @@ TEST_F(TrustInDocuments, IsAskedForAgainWhereAStyleSheetMakesInputsOfWords)
     std::ofstream(styles + "/sheet.nb") << R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]], )"
                                            R"(Cell[StyleData["Text"], Evaluatable -> True]}])";
     const LiveOwner<Notebook> sent =
-        test::makeNotebook(R"(Cell["1", "Input"], Cell["2", "Text", CellOpen -> False])");
+        test::makeNotebook(R"(Cell["1", "Input"], Cell["2", "Text", CellOpen -> False], Cell["3", "Note"])");
     sent->origin = foreign->origin;
     sent->setStyleDefinitions(MakeStringExpr(styles + "/sheet.nb").get());
     const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*sent);
     const bool wasAlone = std::exchange(NoDialogMode, false);
-    EvaluateSelectedCells(*sent, {.wholeNotebook = true});
-    for (char const* const shown : {"1\n", "1\n2\n"}) {
+    const auto agreeTo = [&](char const* shown) {
         const CountedRef<ItemDialog> question(FindDialogWindow(DialogID::TrustedPath, window.get()));
-        ASSERT_TRUE(question);
+        ASSERT_TRUE(question) << shown;
         EXPECT_EQ(question->item(TrustedPathItem::Code).text().toUTF8(), shown);
         EXPECT_FALSE(HasEvaluation(*sent));
         answer(*question, TrustedPathItem::Enable);
-    }
+    };
+    SelectBracket(*sent, *sent->cells.first());
+    EvaluateSelectedCells(*sent, {});
+    agreeTo("1\n");
+    agreeTo("1\n2\n");
     EXPECT_TRUE(HasEvaluation(*sent));
+    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*sent); }));
+
+    ChangeNotebookStyles(*sent, std::array{"Note"}, [](char const*, CellStyle* style) {
+        return SetCellStyleBool(style, StyleOption::Evaluatable, true);
+    });
+    EvaluateSelectedCells(*sent, {.wholeNotebook = true});
+    agreeTo("1\n2\n3\n");
     EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*sent); }));
     NoDialogMode = wasAlone;
 }

@@ -168,10 +168,9 @@ private:
         decide(*notebook, chosen == Item::Enable ? Trust::Given : Trust::Refused);
         if (!IsTrusted(*notebook))
             return true;
-        // Now it gets the style sheet and the window that it asks for.
+        // Now it gets the style sheet and the window that it asks for, and with that perhaps other inputs.
         notebook->setStyleDefinitions(notebook->getStyleDefinitions());
-        if (agreed)
-            agreed();
+        WhenTrusted(*notebook, {notebook->cells.begin(), notebook->cells.end()}, agreed);
         return true;
     }
 
@@ -183,7 +182,7 @@ private:
 
 // Whoever agrees has agreed to all that the notebook holds, and sees it. A question that is open already
 // shows other code.
-void ask(Notebook& notebook, ReadableCodeList code, std::function<void()> agreed = {})
+void ask(Notebook& notebook, ReadableCodeList code, std::function<void()> agreed)
 {
     for (ExprRef const& refused : refusedIn(notebook))
         code.add(ReadableCode(*refused));
@@ -288,7 +287,7 @@ void AskForTrust()
             continue;
         known->isAsked = true;
         const WriterFirst writerFirst;
-        ask(*notebook, {});
+        ask(*notebook, {}, [] {});
         return;
     }
 }
