@@ -183,8 +183,9 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
                            std::function<void()> const& next)
 {
     const LiveRef<Notebook> asked(notebook);
-    if (const Cells wanted = cellsOf(notebook, request); !IsTrusted(notebook, wanted))
-        return WhenTrusted(notebook, wanted, [=, selected = RememberSelection(notebook)] {
+    Cells cells = cellsOf(notebook, request);
+    if (!IsTrusted(notebook, cells))
+        return WhenTrusted(notebook, cells, [=, selected = RememberSelection(notebook)] {
             if (!asked)
                 return;
             RestoreSelection(*asked, selected);
@@ -194,7 +195,6 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
     if (request.inPlace && isInside)
         return evaluateInPlace(notebook, request.placement);
 
-    Cells cells = cellsOf(notebook, request);
     if (cells.empty() && !request.wholeNotebook)
         return ReportError(TextResource::nothingToEvaluate);
     const LiveRef<Cell> last = cells.empty() ? LiveRef<Cell>() : cells.back();
