@@ -817,7 +817,13 @@ TEST_F(TrustInDocuments, IsAskedForWithAllThatAKernelGets)
                                      "{1->\"2\", 2->" + evil + "}, 1",
                                      "1, {1->\"2\"}, " + evil,
                                      R"({{"2", )" + evil + "}}",
-                                     "\"2\", Foo->" + evil};
+                                     "\"2\", Foo->" + evil,
+                                     "{1->\"2\", 2->URL[" + evil + "]}, 1",
+                                     "{1->\"2\", 2->SparseArray[Automatic, {1}, 0, {1, {{0, 1}, {{1}}}, {" +
+                                         evil + "}}]}, 1",
+                                     "{1->\"2\", FontWeight->" + evil + "}, 1",
+                                     "1, {1->\"2\", FontWeight->" + evil + "}, \"2\"",
+                                     "\"2\", FontWeight->" + evil};
     for (BoxType const& type : BoxTypes)
         for (std::string const& given : arguments) {
             const LiveOwner<Notebook> sent =
