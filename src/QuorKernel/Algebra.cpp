@@ -540,7 +540,9 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
 {
     Kernel& kernel = Kernel::running();
     // The front end waits for what it shows, and the letter of a function stands for all values.
-    const auto isAskedAbout = [question](ExprRef const& letter) { return question->contains(letter.get()); };
+    const auto isAskedAbout = [question](ExprRef const& letter) {
+        return ContainsLetter(question, letter.get());
+    };
     if (kernel.dynamics.current() || std::ranges::any_of(kernel.values.open, isAskedAbout))
         return nullptr;
     std::vector<ExprRef> buttons;
@@ -738,6 +740,8 @@ ExprRef WithListWorkedOut(ExprObject const* value)
 
 ExprRef WithDecimals(ExprObject const* value)
 {
+    if (value->isSymbol()) // such as Pi
+        return EvaluateConstants(value);
     if (value->kind() != ExprKind::Function)
         return value;
     const Temporarily inDecimals(Kernel::running().keepsExact, false);

@@ -70,7 +70,7 @@ bool isInInnerFunction(ExprObject const* name, ExprObject const* body)
     if (body->isAtom() || body->isPackedArray())
         return false;
     if (body->isCallOf(Symbol::Function))
-        return body->contains(name);
+        return ContainsLetter(body, name);
     const std::vector<ExprRef> parts = ArgumentsOf(body);
     return std::ranges::any_of(parts,
                                [name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
@@ -211,7 +211,7 @@ bool isSideOfEquation(ExprObject const* target)
 void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
 {
     if (target->isAtom() || !target->head()->isSymbol() || target->length() != 1 ||
-        !target->part(1)->isSymbol() || !value->contains(target->part(1)))
+        !target->part(1)->isSymbol() || !ContainsLetter(value, target->part(1)))
         return;
     const std::string_view name = target->head()->text();
     if (IsSystemName(name) && NameInBooks(name).empty())
@@ -234,7 +234,7 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
     Kernel& kernel = Kernel::running();
     for (int i = 1; IsFunctionPattern(target) && i <= target->length(); ++i)
         if (ExprObject const* const name = target->part(i, 1);
-            kernel.values.get(name).expression && body->contains(name))
+            kernel.values.get(name).expression && ContainsLetter(body, name))
             return kernel.report("Set", "parameter",
                                  Told("{1} has a value, which stands in the function now. With := it is "
                                       "worked out for each call: "
@@ -246,7 +246,8 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
 void remarkOnConstant(ExprObject const* target, ExprObject const* value, ExprObject const* former)
 {
     if (!IsFunctionPattern(target) || target->length() != 1 || !target->head()->isSymbol() ||
-        value->contains(target->part(1, 1)) || !former || !former->contains(BuiltinSymbol(Symbol::Slot)))
+        ContainsLetter(value, target->part(1, 1)) || !former ||
+        !former->contains(BuiltinSymbol(Symbol::Slot)))
         return;
     const std::string name = target->head()->text(), letter = target->part(1, 1)->text();
     Kernel::running().report("Set", "constant",

@@ -223,14 +223,23 @@ bool isBefore(ExprRef const& a, ExprRef const& b)
     return textOf(a) < textOf(b);
 }
 
-// What stands above a column or a table stays there.
+// What stands above a column or a table stays there. Exact numbers are sorted by their decimals.
 ExprRef sort(ExprObject const* call, EvaluationData&)
 {
-    if (call->length() != 1 || rankOf(call->part(1)) != Rank::Row)
+    if (call->length() != 1 || !call->part(1)->isList())
         return nullptr;
-    std::vector<ExprRef> values = ArgumentsOf(call->part(1));
-    std::ranges::stable_sort(values.begin() + HeadingCount(call->part(1)), values.end(), isBefore);
-    return MakeListExpr(std::span(values));
+    const std::vector<ExprRef> values = ArgumentsOf(call->part(1));
+    std::vector<std::pair<ExprRef, ExprRef>> sorted;
+    for (ExprRef const& value : values)
+        sorted.emplace_back(WithDecimals(value.get()), value);
+    if (std::ranges::any_of(sorted, [](auto const& entry) { return rankOf(entry.first) == Rank::Unknown; }))
+        return nullptr;
+    std::ranges::stable_sort(sorted.begin() + HeadingCount(call->part(1)), sorted.end(), isBefore,
+                             &std::pair<ExprRef, ExprRef>::first);
+    std::vector<ExprRef> result;
+    for (auto const& [decimals, value] : sorted)
+        result.push_back(value);
+    return MakeListExpr(std::span(result));
 }
 
 bool isOfNumbers(ExprRef const& value)
