@@ -100,21 +100,46 @@ bool isInName(char c)
     return std::isalnum(static_cast<unsigned char>(c)) || c == '$' || c == '`' || c == '_';
 }
 
-// Where the name begins that ends there. Letters of all languages stand in names, signs such as ∫ don't.
+// Letters of all languages stand in names, signs such as ∫ don't.
+bool isInName(std::string_view character)
+{
+    if (character.size() == 1)
+        return isInName(character[0]);
+    const std::u16string letter = FromUTF8(character);
+    return letter.size() == 1 && !std::ranges::binary_search(OperatorCharacterTable, letter[0]);
+}
+
+bool isRestOfCharacter(char c)
+{
+    return (c & 0xC0) == 0x80;
+}
+
+// Where the name begins that ends there.
 std::size_t startOfName(std::string_view source, std::size_t end)
 {
-    const auto isRestOfCharacter = [](char c) { return (c & 0xC0) == 0x80; };
-    const auto isSign = [](std::u16string const& character) {
-        return character.size() != 1 || std::ranges::binary_search(OperatorCharacterTable, character[0]);
-    };
     while (end > 0) {
         std::size_t start = end - 1;
         while (start > 0 && isRestOfCharacter(source[start]))
             --start;
-        const std::string_view character = source.substr(start, end - start);
-        if (character.size() == 1 ? !isInName(character[0]) : isSign(FromUTF8(character)))
+        if (!isInName(source.substr(start, end - start)))
             break;
         end = start;
+    }
+    return end;
+}
+
+// An index is a number or a word: v_0t is a product, as in what is typed.
+std::size_t endOfIndex(std::string_view source, std::size_t start)
+{
+    if (start < source.size() && std::isdigit(static_cast<unsigned char>(source[start])))
+        return std::min(source.find_first_not_of("0123456789", start), source.size());
+    std::size_t end = start;
+    for (std::size_t next = start; next < source.size() && source[next] != '_'; end = next) {
+        do
+            ++next;
+        while (next < source.size() && isRestOfCharacter(source[next]));
+        if (!isInName(source.substr(end, next - end)))
+            break;
     }
     return end;
 }
@@ -483,16 +508,13 @@ std::string WithIndices(std::string_view source)
             endOfPatterns = source.find(']', at);
         const std::size_t behind = behindText(source, at), next = at + 1;
         const std::string_view name = source[at] == '_' ? nameBefore(source, at) : std::string_view();
-        const bool isIndex = !name.empty() && result.ends_with(name) && next < source.size() &&
-                             std::isalnum(static_cast<unsigned char>(source[next])) &&
+        const std::size_t end = name.empty() ? next : endOfIndex(source, next);
+        const bool isIndex = end > next && result.ends_with(name) &&
                              (at > endOfPatterns || !std::isupper(static_cast<unsigned char>(source[next])));
         if (behind > at) {
             result += source.substr(at, behind - at);
             at = behind - 1;
         } else if (isIndex) {
-            std::size_t end = next;
-            while (end < source.size() && std::isalnum(static_cast<unsigned char>(source[end])))
-                ++end;
             result.replace(result.size() - name.size(), name.size(),
                            std::string(IndexedName) + std::string(name) + "," +
                                std::string(source.substr(next, end - next)) + "]");
