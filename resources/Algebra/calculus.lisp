@@ -456,18 +456,24 @@
     (when (become-smaller (nreverse sizes))
       (multiple-value-bind (value is-sure) (drawn-to-limit (nreverse sums)) (values value (and is-sure are-sure) t)))))
 
-; Wynn's epsilon algorithm. Sure where its last values agree.
+; Wynn's epsilon algorithm. Sure where its last values agree. A sum that stands still has yet to arrive where other
+; terms follow, as every second one of a square wave.
 (defun drawn-to-limit (sums)
-  (let ((below (mapcar (constantly 0d0) (cons 0 sums))) (row sums) (best (car (last sums))) (former nil) (depth 0))
+  (let* ((row (without-rests sums)) (below (mapcar (constantly 0d0) (cons 0 row))) (best (car (last sums))) (former nil) (depth 0))
+    (unless (cdr row) (return-from drawn-to-limit (values best t)))
     (loop while (cdr row)
           do (let ((next (loop for (a b) on row for under in (cdr below) while b
-                               collect (if (= a b) (return-from drawn-to-limit (values a t)) (+ under (/ 1 (- b a)))))))
+                               collect (if (= a b) (return-from drawn-to-limit (if (evenp depth) (values a t) (values best nil)))
+                                           (+ under (/ 1 (- b a)))))))
                (setq below row row next)
                (incf depth)
                (when (evenp depth)
                  (setq former best best (car (last row)))
                  (when (and former (is-near former best 1d-9)) (return-from drawn-to-limit (values best t))))))
     (values best nil)))
+(defun without-rests (sums)
+  (let ((size (reduce 'max sums :key 'abs)))
+    (loop for former = nil then sum for sum in sums unless (and former (is-near sum former 1d-15 size)) collect sum)))
 
 ; Letters have values at some points, where the formula and the number have to agree. What is found for positive ones
 ; often holds for all; only otherwise somebody is asked.
@@ -712,31 +718,35 @@
         (multiple-value-bind (number is-sure) (number-of-sum f k from)
           (let ((at (number-at value)))
             (when (eq number 'diverges) (setq diverges t))
-            (when (and (numberp number) is-sure at) (if (is-near at number 1d-6) (incf good) (incf bad))))))
-      t)
+            (when (and (numberp number) is-sure at) (if (is-near at number 1d-6) (incf good) (incf bad)))))))
     (when (and (> good 0) (= bad 0))
       (when diverges (note "convergent"))
       t)))
 
 (defun number-of-sum (f k from)
   (let* ((term (lambda (i) (with-value (k (float i 1d0)) (real-at f))))
-         (far (mapcar (lambda (i) (let ((v (funcall term (+ from i)))) (and v (* (+ from i) (abs v))))) '(1000 1001 10000 10001 100000 100001))))
+         (far (mapcar (lambda (i) (largest-of-terms term (+ from i))) '(1000 10000 100000))))
     (cond ((grows-beyond-numbers term (max from 1)) 'diverges)
-          ((and (notany 'null far) (> (fifth far) 0)
-                (or (>= (/ (fifth far) 100000) (* 0.999d0 (/ (third far) 10000)))
-                    (and (>= (fifth far) (* 0.9d0 (third far))) (>= (third far) (* 0.9d0 (first far))) (is-of-one-sign term from))))
+          ((and (notany 'null far) (> (third far) 0)
+                (or (>= (/ (third far) 100000) (* 0.999d0 (/ (second far) 10000)))
+                    (and (>= (third far) (* 0.9d0 (second far))) (>= (second far) (* 0.9d0 (first far))) (is-of-one-sign term from))))
            'diverges)
           (t (let ((sum 0d0) (sums nil) (sizes nil))
                (loop for i from 0 to 40
                      do (let ((v (funcall term (+ from i))))
                           (unless v (return-from number-of-sum nil))
                           (incf sum v) (push sum sums) (push (abs v) sizes)))
-               (if (and (> (length sums) 20) (is-near (first sums) (fourth sums) 1d-15)) (values (first sums) t)
+               (if (is-near (first sums) (nth 20 sums) 1d-15) (values (first sums) t)
                    (if (is-of-one-sign term from) (slow-sum term from)
                        (and (become-smaller (nreverse sizes)) (drawn-to-limit (nreverse sums))))))))))
+; Times its place, of a few beside each other, since some may be nothing.
+(defun largest-of-terms (term from)
+  (let ((sizes (loop for i from from repeat 12 collect (let ((v (funcall term i))) (and v (* i (abs v)))))))
+    (and (notany 'null sizes) (reduce 'max sizes))))
 (defun is-of-one-sign (term from)
-  (let ((signs (loop for i from 50 to 60 collect (let ((v (funcall term (+ from i)))) (and v (plusp v))))))
-    (or (every 'identity signs) (notany 'identity signs))))
+  (let* ((values (loop for i from 50 to 60 collect (or (funcall term (+ from i)) 0d0)))
+         (least (* 1d-9 (reduce 'max values :key 'abs))))
+    (or (notany (lambda (v) (< v (- least))) values) (notany (lambda (v) (> v least)) values))))
 
 ; Sums of 2^n terms, drawn to their limit after Richardson.
 (defun slow-sum (term from &optional (most-doublings 13))
