@@ -190,12 +190,11 @@
   (setf (get '|$''| 'nud)
         (lambda (operator) (if *reads-input* (funcall read-value operator) (refuse-code)))))
 ; A name such as |cat would start a program, as maxima starts gnuplot. Those that data bring are of files beside the notebook.
+(defun name-of-file (name) (if (and (stringp name) (eql (position #\| name) 0)) (concatenate 'string *folder* name) name))
 #+gcl (let ((open-file #'open) (start #'start-gnuplot-process))
   (defun start-gnuplot-process (path) (let ((*loads-code* t)) (funcall start path)))
   (handler-bind ((warning #'muffle-warning)) ; that Lisp has one
-    (defun open (name &rest options)
-      (let ((is-program (and (stringp name) (eql (position #\| name) 0))))
-        (apply open-file (if (and is-program (not *loads-code*)) (concatenate 'string *folder* name) name) options)))))
+    (defun open (name &rest options) (apply open-file (if *loads-code* name (name-of-file name)) options))))
 ; What a package defines, changed each time that it is loaded.
 (defun guard (name change)
   (let ((defined (and (fboundp name) (symbol-function name))))
@@ -291,7 +290,8 @@
     (lambda (set-option)
       (lambda (option value)
         (when (eq option '$terminal) (forget-draw-sizes set-option))
-        (funcall set-option option (if (eq option '$user_preamble) value (text-for-draw value))))))
+        (funcall set-option option
+                 (case option ($user_preamble value) ($file_name (name-of-file (text-for-draw value))) (t (text-for-draw value)))))))
   (guard '$parse_string (lambda (parse) (lambda (text) (let ((*reads-input* nil)) (funcall parse text))))))
 (guard-packages) ; when the user's settings have loaded them, and otherwise among the packages
 

@@ -14,10 +14,10 @@
 
 namespace {
 
-// Its bytes are no words, whatever signs stand among them.
-bool isPictureData(ExprObject const& content)
+// The bytes of a picture and an address are no words, whatever signs stand among them.
+bool isPlainData(ExprObject const& content)
 {
-    if (!content.hasHead("GraphicsData"))
+    if (!content.hasHead("GraphicsData") && !content.hasHead("URL"))
         return false;
     for (int i = 1; i <= content.length(); ++i)
         if (!content.part(i)->isString())
@@ -52,12 +52,14 @@ bool isWordsAlone(std::u16string_view text)
            });
 }
 
-// Options of formulas that leave their words as plain to see as they were.
+// Options of formulas that leave their words as plain to see as they were. Where a box expects others, a
+// kernel can take their values for formulas.
 bool isPlainLook(ExprObject const& option)
 {
-    return option.isRule() && option.part(1)->isSymbol() &&
+    return option.isRule() && option.part(1)->isSymbol() && option.text(2) &&
            (option.text(1) == std::string_view("FontWeight") ||
-            option.text(1) == std::string_view("FontSlant"));
+            option.text(1) == std::string_view("FontSlant")) &&
+           std::ranges::all_of(DecodeLinkText(option.text(2)), isLetter);
 }
 
 enum class PartPlaces
@@ -157,8 +159,9 @@ private:
     {
         if (content.isString())
             return readString(content, isShown);
-        if (content.kind() != ExprKind::Function || isPlainLook(content) || isPictureData(content) ||
-            content.hasHead("URL"))
+        if (content.isSparseArray())
+            return read(*content.defaultValue(), false) + read(*content.storedEntries(), false);
+        if (content.kind() != ExprKind::Function || isPlainLook(content) || isPlainData(content))
             return 0;
         ShowingBox const* const box = isShown ? showingBox(content) : nullptr;
         if (content.isList() && content.length() > 0 && content.part(1)->isList())

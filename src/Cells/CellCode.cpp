@@ -7,6 +7,7 @@
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
+#include "Cells/EvaluationInput.h"
 #include "Cells/Layout/CellLayout.h"
 #include "Drawing/LegibleText.h"
 #include "Expressions/MakeExpr.h"
@@ -20,7 +21,6 @@
 #include "Notebook/NotebookVariables.h"
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
 #include "Text/StyledText.h"
@@ -195,7 +195,7 @@ void ReadableCodeList::add(Cell& cell)
         examined += cell.stored.text().size();
     if (ExprObject const* const options = groupOptionsWithCode(cell))
         add(ReadableCode(*options));
-    const bool isInput = cell.isOn(StyleOption::Evaluatable) && cell.type != CellType::StyleData;
+    const bool isInput = IsInput(cell);
     if (HoldsCode(cell) || (isInput ? hidesCallsFromItsText(cell) : hidesCallsFromReaders(cell)))
         add(ReadableCode(*ParseStringToExpr(WriteCellText(cell))));
     else if (isInput)

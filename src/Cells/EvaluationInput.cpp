@@ -56,6 +56,11 @@ char const* formOf(Box const& box, CellStyle const* around)
 
 }
 
+bool IsInput(Cell const& cell)
+{
+    return cell.type != CellType::StyleData && cell.isOn(StyleOption::Evaluatable);
+}
+
 BoxSlot CellEvaluationInput(Cell& cell)
 {
     LayoutCell(OutermostCell(cell));

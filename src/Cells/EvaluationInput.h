@@ -8,6 +8,8 @@ class SYLink;
 struct Cell;
 struct NotebookSelection;
 
+// Whether it is evaluated. What a definition of a style says of that holds for the cells of the style.
+bool IsInput(Cell const& cell);
 // The boxes that the selection in the cell means: all of them, copies of what is selected in their form, or
 // empty content without a selection. Null for a cell without boxes.
 BoxSlot CellEvaluationInput(Cell& cell);

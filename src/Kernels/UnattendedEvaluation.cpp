@@ -42,7 +42,7 @@ void printMessages(Notebook* notebook)
 {
     if (!notebook)
         return;
-    const std::string_view style = GeneratedCellStyle({*notebook, nullptr}, OutputKind::Message);
+    char const* const style = GeneratedCellStyle({*notebook, nullptr}, OutputKind::Message);
     for (Cell& cell : notebook->cells)
         if (cell.styleName == style)
             ReportConsoleError(String(cell.label + u' ' + TextOfCell(cell)), 0);

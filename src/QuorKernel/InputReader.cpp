@@ -1114,6 +1114,8 @@ ExprRef readGrid(ExprObject const* rows)
 {
     std::vector<ExprRef> lists;
     for (int i = 1; i <= rows->length(); ++i) {
+        if (!rows->isList() || !rows->part(i)->isList()) // which shows nothing of what it holds
+            refuse("GridBox", {});
         std::vector<ExprRef> cells;
         for (int j = 1; j <= rows->part(i)->length(); ++j)
             cells.push_back(ReadBoxes(rows->part(i, j)));

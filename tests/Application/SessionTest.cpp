@@ -121,7 +121,8 @@ TEST(PrintedText, LeavesNothingBehindWhereNoSettingsCanBeWritten)
 TEST(UnattendedEvaluation, BeginsOnlyWhereItsResultsCanBeWritten)
 {
     const std::string folder = std::getenv("HOME"), path = folder + "/wrong.nb";
-    std::ofstream(path) << R"(Notebook[{Cell["(1", "Input"]}])";
+    std::ofstream(path) << R"(Notebook[{Cell["no style"], Cell[StyleData["Input"], Evaluatable -> True], )"
+                           R"(Cell["(1", "Input"]}])";
     const auto evaluate = [&](std::string const& target) {
         return outputOf(test::forShell(test::programPath("quorvelline-notebook")) + " --evaluate --to " +
                         test::forShell(folder + target) + " " + test::forShell(path) + " 2>&1 ||:");

@@ -62,6 +62,7 @@
 #include "Support/Evaluating.h"
 #include "Support/FirstBox.h"
 
+#include <array>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -746,6 +747,43 @@ TEST_F(TrustInDocuments, IsAskedForOnceBeforeAnythingIsEvaluated)
     NoDialogMode = wasAlone;
 }
 
+// The one that it names comes when the reader has agreed, and he may choose another one.
+TEST_F(TrustInDocuments, IsAskedForAgainWhereAStyleSheetMakesInputsOfWords)
+{
+    test::connectKernels();
+    const std::string styles = downloads + "/styles";
+    std::filesystem::create_directories(styles);
+    std::ofstream(styles + "/sheet.nb") << R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]], )"
+                                           R"(Cell[StyleData["Text"], Evaluatable -> True]}])";
+    const LiveOwner<Notebook> sent =
+        test::makeNotebook(R"(Cell["1", "Input"], Cell["2", "Text", CellOpen -> False], Cell["3", "Note"])");
+    sent->origin = foreign->origin;
+    sent->setStyleDefinitions(MakeStringExpr(styles + "/sheet.nb").get());
+    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*sent);
+    const bool wasAlone = std::exchange(NoDialogMode, false);
+    const auto agreeTo = [&](char const* shown) {
+        const CountedRef<ItemDialog> question(FindDialogWindow(DialogID::TrustedPath, window.get()));
+        ASSERT_TRUE(question) << shown;
+        EXPECT_EQ(question->item(TrustedPathItem::Code).text().toUTF8(), shown);
+        EXPECT_FALSE(HasEvaluation(*sent));
+        answer(*question, TrustedPathItem::Enable);
+    };
+    SelectBracket(*sent, *sent->cells.first());
+    EvaluateSelectedCells(*sent, {});
+    agreeTo("1\n");
+    agreeTo("1\n2\n");
+    EXPECT_TRUE(HasEvaluation(*sent));
+    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*sent); }));
+
+    ChangeNotebookStyles(*sent, std::array{"Note"}, [](char const*, CellStyle* style) {
+        return SetCellStyleBool(style, StyleOption::Evaluatable, true);
+    });
+    EvaluateSelectedCells(*sent, {.wholeNotebook = true});
+    agreeTo("1\n2\n3\n");
+    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*sent); }));
+    NoDialogMode = wasAlone;
+}
+
 TEST_F(TrustInDocuments, IsNotAskedForWithoutAWordOnWhatIsLeftOut)
 {
     const auto listed = [](std::string const& cells) {
@@ -779,7 +817,13 @@ TEST_F(TrustInDocuments, IsAskedForWithAllThatAKernelGets)
                                      "{1->\"2\", 2->" + evil + "}, 1",
                                      "1, {1->\"2\"}, " + evil,
                                      R"({{"2", )" + evil + "}}",
-                                     "\"2\", Foo->" + evil};
+                                     "\"2\", Foo->" + evil,
+                                     "{1->\"2\", 2->URL[" + evil + "]}, 1",
+                                     "{1->\"2\", 2->SparseArray[Automatic, {1}, 0, {1, {{0, 1}, {{1}}}, {" +
+                                         evil + "}}]}, 1",
+                                     "{1->\"2\", FontWeight->" + evil + "}, 1",
+                                     "1, {1->\"2\", FontWeight->" + evil + "}, \"2\"",
+                                     "\"2\", FontWeight->" + evil};
     for (BoxType const& type : BoxTypes)
         for (std::string const& given : arguments) {
             const LiveOwner<Notebook> sent =

@@ -394,6 +394,8 @@ TEST_F(MaximaSession, TextsInPlotsRunNothing)
         EXPECT_FALSE(std::filesystem::exists(trace)) << plot;
         std::filesystem::remove(trace);
     }
+    answerTo("draw2d(file_name = \"|touch " + trace + "\", terminal = png, explicit(x, x, 0, 1))$");
+    EXPECT_FALSE(std::filesystem::exists(trace + ".png")) << "in the place of a file's name";
 }
 
 TEST_F(MaximaSession, AnswersWhereAVariableHasANameThatItKeepsForItself)

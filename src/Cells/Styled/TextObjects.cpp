@@ -5,6 +5,7 @@
 #include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
 #include "Boxes/FormatPass.h"
+#include "Boxes/PlainSight.h"
 #include "Boxes/Writing/BoxWriters.h"
 #include "Cells/CellContent.h"
 #include "Cells/CellOperations.h"
@@ -21,9 +22,11 @@
 #include "Cells/Typeset/TypesetContent.h"
 #include "Drawing/Fonts/FontMetrics.h"
 #include "Drawing/Fonts/TextDrawing.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Files/WriteCell.h"
 #include "Foundation/String.h"
+#include "Foundation/Text/PrivateCharacters.h"
 #include "Layout/Lines/LineWrapBox.h"
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
@@ -296,14 +299,15 @@ bool ValueInText::restyle(TextObjectPlace const& place)
     return true;
 }
 
-// Nobody may have looked at it yet.
-std::u16string ValueInText::asText(TextObjectPlace const& place, TextUse) const
+std::u16string ValueInText::asText(TextObjectPlace const& place, TextUse use) const
 {
-    if (!characters.empty())
-        return characters;
-    ValueInText shown(box->clone());
-    shown.restyle(place);
-    return shown.characters;
+    if (characters.empty()) { // nobody has looked at it yet
+        ValueInText shown(box->clone());
+        return shown.restyle(place) ? shown.asText(place, use) : std::u16string();
+    }
+    // It can come from the file of somebody else, and be another one whenever it is asked for.
+    const bool isCode = !LeavesOutHidden(use) && !HoldsNoCalls(*MakeStringExprFromUnicode(characters));
+    return isCode ? std::u16string(1, PlaceholderCharacter) : characters;
 }
 
 class ExpressionInText final : public ShownText

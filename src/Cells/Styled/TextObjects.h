@@ -18,5 +18,5 @@ std::unique_ptr<TextObject> MakeExpressionInText(ExprRef expression);
 
 // Only for objects that were made here.
 void WriteTextObject(TextObject const& object, TextStream* stream);
-// What a cell with that content would give; a value gives what it shows.
+// What a cell with that content would give; a value gives what it shows, but no code.
 std::u16string TextOfObject(TextObjectPlace const& place, TextUse use);

@@ -154,7 +154,8 @@ std::string contentOf(Cell& cell, std::string const& postScript)
         for (int i = 0; i < styled->runs().count(); ++i) {
             TextRun const& run = styled->runs()[i];
             looks.change(text.size() - 1, lookOf((run.style ? run.style : cell.style())->font));
-            text += SpelledInEncoding(run.object ? TextOfObject({*styled, run}, TextUse::Input)
+            const TextUse use = run.object && run.object->cell() ? TextUse::Input : TextUse::Reading;
+            text += SpelledInEncoding(run.object ? TextOfObject({*styled, run}, use)
                                                  : styled->text(run.start, styled->runs().endOf(i)),
                                       "ASCII");
         }

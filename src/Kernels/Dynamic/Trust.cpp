@@ -1,6 +1,7 @@
 #include "Kernels/Dynamic/Trust.h"
 
 #include "Cells/CellCode.h"
+#include "Cells/EvaluationInput.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ReadableCode.h"
@@ -29,6 +30,8 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
+#include <set>
+#include <utility>
 #include <vector>
 
 // All versions of a file share it until the user agrees to one of them.
@@ -38,6 +41,7 @@ struct TrustInContent
     std::map<ContentOrigin const*, std::vector<ExprRef>> refused{}; // that the user will see, by version
     int trigger = 0;                                                // fired when the user has answered
     bool isAsked = false;
+    std::set<std::pair<int, char const*>> words{}; // cells and their styles, no inputs when the user agreed
 
     ~TrustInContent() { GetOptionTriggers().forget(&trigger); }
 };
@@ -87,6 +91,9 @@ void agree(Notebook& notebook)
 {
     ContentOriginRef seen = CountedRef<ContentOrigin>::make(notebook.origin->kind, notebook.origin->file);
     seen->trust = std::make_shared<TrustInContent>(TrustInContent{Trust::Given});
+    for (Cell const& cell : notebook.cells)
+        if (!IsInput(cell))
+            seen->trust->words.emplace(cell.number, cell.styleName);
     notebook.changes().addToNewest(
         std::make_unique<AgreementStep>(notebook, std::exchange(notebook.origin, std::move(seen))));
 }
@@ -161,10 +168,9 @@ private:
         decide(*notebook, chosen == Item::Enable ? Trust::Given : Trust::Refused);
         if (!IsTrusted(*notebook))
             return true;
-        // Now it gets the style sheet and the window that it asks for.
+        // Now it gets the style sheet and the window that it asks for, and with that perhaps other inputs.
         notebook->setStyleDefinitions(notebook->getStyleDefinitions());
-        if (agreed)
-            agreed();
+        WhenTrusted(*notebook, {notebook->cells.begin(), notebook->cells.end()}, agreed);
         return true;
     }
 
@@ -176,7 +182,7 @@ private:
 
 // Whoever agrees has agreed to all that the notebook holds, and sees it. A question that is open already
 // shows other code.
-void ask(Notebook& notebook, ReadableCodeList code, std::function<void()> agreed = {})
+void ask(Notebook& notebook, ReadableCodeList code, std::function<void()> agreed)
 {
     for (ExprRef const& refused : refusedIn(notebook))
         code.add(ReadableCode(*refused));
@@ -214,16 +220,25 @@ bool IsTrusted(Notebook const& notebook)
     return trustOf(notebook).trust == Trust::Given;
 }
 
+bool IsTrusted(Notebook const& notebook, std::vector<LiveRef<Cell>> const& cells)
+{
+    auto const& words = trustOf(notebook).words;
+    const auto hasBecomeInput = [&](LiveRef<Cell> const& cell) {
+        return words.contains({cell->number, cell->styleName}) && IsInput(*cell);
+    };
+    return IsTrusted(notebook) && std::ranges::none_of(cells, hasBecomeInput);
+}
+
 bool MayRunAt(LivePlace const& place, ExprObject const* expression)
 {
     EvaluationContext context(place);
     return MayRun(context, expression);
 }
 
-static void whenTrusted(Notebook& notebook, std::function<void(ReadableCodeList&)> const& addFirst,
-                        std::function<void()> act)
+static void whenAgreed(Notebook& notebook, std::function<void(ReadableCodeList&)> const& addFirst,
+                       std::function<void()> act)
 {
-    if (IsTrusted(notebook) || isAllowedByUse(notebook))
+    if (isAllowedByUse(notebook))
         return act();
     if (NoDialogMode) {
         const std::string name = ToUTF8(nameOf(notebook));
@@ -240,22 +255,24 @@ static void whenTrusted(Notebook& notebook, std::function<void(ReadableCodeList&
 void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, std::function<void()> act)
 {
     Notebook* const notebook = context.notebook();
-    if (!notebook)
+    if (!notebook || IsTrusted(*notebook))
         return act();
     const auto addFirst = [&](ReadableCodeList& list) {
         for (ExprRef const& expression : code)
             list.add(ReadableCode(*expression));
     };
-    whenTrusted(*notebook, addFirst, std::move(act));
+    whenAgreed(*notebook, addFirst, std::move(act));
 }
 
 void WhenTrusted(Notebook& notebook, std::vector<LiveRef<Cell>> const& cells, std::function<void()> act)
 {
+    if (IsTrusted(notebook, cells))
+        return act();
     const auto addFirst = [&](ReadableCodeList& list) {
         for (LiveRef<Cell> const& cell : cells)
             list.add(*cell);
     };
-    whenTrusted(notebook, addFirst, std::move(act));
+    whenAgreed(notebook, addFirst, std::move(act));
 }
 
 void AskForTrust()
@@ -270,7 +287,7 @@ void AskForTrust()
             continue;
         known->isAsked = true;
         const WriterFirst writerFirst;
-        ask(*notebook, {});
+        ask(*notebook, {}, [] {});
         return;
     }
 }

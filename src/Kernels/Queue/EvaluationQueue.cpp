@@ -32,8 +32,7 @@ using Cells = std::vector<LiveRef<Cell>>;
 
 bool isWanted(Cell& cell, EvaluationRequest const& request)
 {
-    return cell.isOn(StyleOption::Evaluatable) &&
-           (!request.onlyInitialization || cell.isOn(StyleOption::InitializationCell));
+    return IsInput(cell) && (!request.onlyInitialization || cell.isOn(StyleOption::InitializationCell));
 }
 
 Cells cellsOf(Notebook& notebook, EvaluationRequest const& request)
@@ -184,8 +183,9 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
                            std::function<void()> const& next)
 {
     const LiveRef<Notebook> asked(notebook);
-    if (!IsTrusted(notebook))
-        return WhenTrusted(notebook, cellsOf(notebook, request), [=, selected = RememberSelection(notebook)] {
+    Cells cells = cellsOf(notebook, request);
+    if (!IsTrusted(notebook, cells))
+        return WhenTrusted(notebook, cells, [=, selected = RememberSelection(notebook)] {
             if (!asked)
                 return;
             RestoreSelection(*asked, selected);
@@ -195,7 +195,6 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
     if (request.inPlace && isInside)
         return evaluateInPlace(notebook, request.placement);
 
-    Cells cells = cellsOf(notebook, request);
     if (cells.empty() && !request.wholeNotebook)
         return ReportError(TextResource::nothingToEvaluate);
     const LiveRef<Cell> last = cells.empty() ? LiveRef<Cell>() : cells.back();
