@@ -302,9 +302,12 @@ void report(ExprObject const* message)
     ExprObject const* const about = message->length() > 1 ? message->part(2) : nullptr;
     // Values that were to be a list, as those of a cell that was not evaluated today.
     ExprObject const* const unset = about && tag == "list" ? FindUnsetSymbol(about) : nullptr;
+    const bool isFunction =
+        about && tag == "unknown-wrong" && about->isSymbol() && IsAlgebraName(about->text());
     Kernel::running().report("Algebra", std::string(tag).c_str(),
-                             unset ? TextOnUnsetSymbol(about, unset)
-                                   : Told(text, {about ? textOf(about) : "?"}));
+                             unset        ? TextOnUnsetSymbol(about, unset)
+                             : isFunction ? TextOnNameInUse(about->text())
+                                          : Told(text, {about ? textOf(about) : "?"}));
 }
 
 // What holds in this session stands where the user can see, set and clear it.
