@@ -142,7 +142,7 @@ bool isWrittenLater(std::string_view option)
     return option == "GridDefaultElement" || option == "DefaultNewGraphics" || option == DataOfButton;
 }
 
-// Its data is the place where it leads.
+// Its data is the place where it leads. Where styles make another button of it, it writes that.
 bool isLink(ExprObject const& box)
 {
     static ExprRef const styles[] = {MakeStringExpr("Hyperlink"), MakeStringExpr("Link")};
@@ -174,17 +174,18 @@ bool areArgumentsHarmless(ExprObject const& call)
         ExprObject const& argument = *call.part(i);
         const bool isOption = argument.isRule() && isOptionName(*argument.part(1), isInBox);
         const bool isPlace = isOption && leadsSomewhere && argument.text(1) == DataOfButton;
-        if (isOption && !isPlace ? !IsHarmlessOption(argument.text(1), *argument.part(2))
-                                 : !IsHarmless(isPlace ? *argument.part(2) : argument))
+        if (isPlace    ? !IsPlainToSee(*argument.part(2))
+            : isOption ? !IsHarmlessOption(argument.text(1), *argument.part(2))
+                       : !IsHarmless(argument))
             return false;
     }
     return true;
 }
 
-// One without data writes what it shows.
+// It can write what it shows.
 bool isButtonHarmless(ExprObject const& button)
 {
-    return button.length() == 0 || isLink(button) || ShowsItsCalls(*button.part(1));
+    return button.length() == 0 || ShowsItsCalls(*button.part(1));
 }
 
 // It can be shown as the cell that it describes.

@@ -70,6 +70,8 @@ TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
         "InterpretationBox[RowBox[{\"2\", \"+\", \"2\"}], Run[1]]",
         "ButtonBox[\"sin\", ButtonData -> RowBox[{\"Run\", \"[\", \"1\", \"]\"}]]",
         "ButtonBox[\"sin\", ButtonNote -> \"Link\", ButtonData -> {\"Link\", \"Run[1]\"}]",
+        R"(ButtonBox["sin", BaseStyle -> "Link", ButtonData -> StyleBox["Run[1]", FontSize -> 0.01]])",
+        R"(ButtonBox[StyleBox["Run[1]", FontSize -> 0.01], BaseStyle -> "Link"])",
         "GridBox[{{\"1\"}}, GridDefaultElement -> \"Run[1]\"]",
         "Cell[\"1\", \"Input\", GridBoxOptions -> {GridDefaultElement -> \"Run[1]\"}]",
         "TemplateBox[{\"2\"}, \"name\", InterpretationFunction -> (RowBox[{\"Run\", \"[\", \"]\"}] &)]",
