@@ -25,6 +25,7 @@
 #include "Notebook/Clipboard/PastedText.h"
 #include "Notebook/Clipboard/SelectedText.h"
 #include "Notebook/Input/NotebookClicks.h"
+#include "Notebook/View/DockedCells.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CellStyle.h"
 #include "Options/Font.h"
@@ -851,6 +852,26 @@ TEST(Clipboard, LeavesTheCodeOfOthersOutWhereverItStands)
     }
     NoDialogMode = false;
     SetEvaluationServices(nullptr);
+}
+
+TEST(Clipboard, TakesOnlyWhatShowsFromDockedCells)
+{
+    const auto copied = [](std::string const& boxes) {
+        const LiveOwner<Notebook> notebook = test::makeNotebook("");
+        const ExprRef docked = ParseStringToExpr("Cell[BoxData[" + boxes + "], \"Input\"]");
+        notebook->setOwnStyle(SetCellStyleExpr(notebook->ownStyle(), StyleOption::DockedCells, docked.get()));
+        UpdateDockedCells(*notebook);
+        SelectContent(*notebook, *notebook->dockedCells.first(), 0, 1000);
+        Clipboard clipboard;
+        EXPECT_TRUE(CopySelection(*notebook, clipboard));
+        return WriteCellText(*clipboard.cells().first());
+    };
+    const std::string hidden =
+        copied(R"(RowBox[{StyleBox[RowBox[{"f", "[", "1", "]"}], FontSize -> 0.1], "x"}])");
+    EXPECT_EQ(hidden.find("FontSize"), hidden.npos) << hidden;
+    EXPECT_NE(hidden.find("\"f\""), hidden.npos) << hidden;
+    const std::string plain = copied(R"(FractionBox["1", "x"])");
+    EXPECT_NE(plain.find("FractionBox"), plain.npos) << plain;
 }
 
 // Whoever evaluates a part of a text has seen all of it.

@@ -330,6 +330,9 @@ bool CopySelection(Notebook& notebook, Clipboard& clipboard)
     if (!piece)
         return false;
     clipboard.setPiece(std::move(piece), &notebook);
+    // An option brings these, or a style sheet, and nobody has been asked about what they hide.
+    if (OutermostCell(*selection.anchorCell).isDocked)
+        KeepWhatShows(clipboard);
     clipboard.setLanguage(
         ExprRef(GetCellStyleExpr(selection.anchorCell->style(), StyleOption::DefaultNaturalLanguage)));
     return true;

@@ -13,7 +13,8 @@ void TakeAsCharacters(Clipboard const& foreign, Clipboard& plain);
 // Whatever it holds comes to life nowhere.
 void BecomeCharacters(Cell& cell);
 
-// The same for a text that spells cells, but formulas stay where all that they call shows.
+// The same for a text that spells cells, and for docked ones, but formulas stay where all that they call
+// shows.
 void KeepWhatShows(Clipboard& spelled);
 // The same for cells that another program of the user offers, but only where they hold code, or inputs hide
 // some.
