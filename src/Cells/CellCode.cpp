@@ -21,6 +21,7 @@
 #include "Notebook/NotebookVariables.h"
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
 #include "Text/StyledText.h"
@@ -95,14 +96,26 @@ bool hidesCallsFromItsText(Cell& input)
                                [](Cell* formula) { return hidesCallsFromItsText(*formula); });
 }
 
+// Letters that stand upright beside each other, as large and as dark as others.
 bool isReadable(Font const& font)
 {
+    constexpr double tightest = -0.1; // of their size, and a little more than any name of it says
+    if (font.rotationAngle != 0 ||
+        GetFontTracking(&font) < tightest * font.size * GetFontMagnificationRatio(&font))
+        return false;
     const RGBColor paper = {0xFFFF, 0xFFFF, 0xFFFF};
     const RGBColor ground =
         font.background.isColor() ? TypedColorBlendToRGBColor(font.background, paper) : paper;
     const RGBColor shown = TypedColorBlendToRGBColor(TypedColor(font.color), ground, font.opacity);
     return double(font.size) * font.magnification >= SmallestLegibleSize * FixCoordsPerPoint &&
            IsSeenOn(shown, ground);
+}
+
+// The usual font, which can be null, is the user's own choice.
+bool isSeen(CellStyle const* style, Font const* usual)
+{
+    return GetCellStyleBool(style, StyleOption::ShowContents) &&
+           (style->font == usual || isReadable(*style->font));
 }
 
 // Of words and results people evaluate parts, or copy them into inputs.
@@ -112,7 +125,7 @@ bool hidesCallsFromReaders(Cell& cell)
     if (!content || content->isString() || HoldsNoCalls(*content))
         return false;
     return cell.type == CellType::Text ? !AreLettersReadable(cell, nullptr)
-                                       : HidesCalls(*content) || !isReadable(*cell.style()->font);
+                                       : HidesCalls(*content) || !isSeen(cell.style(), nullptr);
 }
 
 }
@@ -141,12 +154,11 @@ bool AreLettersReadable(Cell& text, Font const* usual)
     LayoutCell(text); // which gives the letters their styles
     const CellScope scope(text);
     CellContent& content = scope.shown();
-    const auto isSeen = [&](CellStyle const* style) {
-        return style->font == usual || isReadable(*style->font);
+    const auto isRunSeen = [&](TextRun const& run) {
+        return isSeen(run.style ? run.style : text.style(), usual);
     };
-    const auto isRunSeen = [&](TextRun const& run) { return isSeen(run.style ? run.style : text.style()); };
     const auto isFormulaSeen = [&](Cell* formula) {
-        return isSeen(formula->style()) && IsContentPlainToSee(*formula);
+        return isSeen(formula->style(), usual) && IsContentPlainToSee(*formula);
     };
     return !content.styledText() || (std::ranges::all_of(content.styledText()->runs().all(), isRunSeen) &&
                                      std::ranges::all_of(content.inlineCells(), isFormulaSeen));

@@ -855,15 +855,23 @@ TEST_F(TrustInDocuments, IsAskedForWithAllThatNobodyReadsInTheNotebook)
           "Cell[TextData[{\"1+\", Cell[" + note + "]}], \"Input\"]",
           "Cell[TextData[{\"1+\", Cell[" + note + "]}], \"Text\"]",
           "Cell[TextData[{\"1+\", Cell[BoxData[" + evil + "], " + tiny + "]}], \"Text\"]",
-          "Cell[TextData[{\"2\", StyleBox[\"+evil[]\", " + tiny + "]}], \"Text\"]",
           "Cell[TextData[{StyleBox[\"2\", " + seen + "], \"+evil[]\"}], \"Text\", " + tiny + "]",
           "Cell[BoxData[RowBox[{\"2\", StyleBox[" + evil + ", " + tiny + "]}]], \"Output\"]",
           "Cell[BoxData[RowBox[{StyleBox[\"2\", " + seen + "], " + evil + "}]], \"Output\", " + tiny + "]"})
         EXPECT_NE(listed(cell).find("evil"), std::string::npos) << cell;
+    for (std::string const& look : {tiny, std::string("ShowContents->False"), std::string("FontTracking->-8"),
+                                    std::string("FontVariations->{\"RotationAngle\"->90}")})
+        EXPECT_NE(
+            listed("Cell[TextData[{\"2\", StyleBox[\"+evil[]\", " + look + "]}], \"Text\"]").find("evil"),
+            std::string::npos)
+            << look;
 
     EXPECT_EQ(listed(R"(Cell[BoxData[StyleBox[RowBox[{"f", "[", "1", "]"}], FontColor->Hue[0]]], "Input"])"),
               "f[1]\n");
-    EXPECT_EQ(listed(R"~(Cell[TextData[{"f(x) is ", StyleBox["g(x)", FontSize->20], "."}], "Text"])~"), "");
+    EXPECT_EQ(
+        listed(
+            R"~(Cell[TextData[{"f(x) is ", StyleBox["g(x)", FontSize->20, FontTracking->"Narrow"], "."}], "Text"])~"),
+        "");
     EXPECT_EQ(listed(R"(Cell[BoxData[RowBox[{"f", "[", "1", "]"}]], "Output"])"), "");
 }
 
