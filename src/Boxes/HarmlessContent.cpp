@@ -111,8 +111,9 @@ bool isFunctionHarmless(ExprObject const& function)
     return IsHarmless(*ExprReplaceAll(function.part(2), names, values));
 }
 
-// Some options have the words evaluated that they belong to, or put others in their place. What stands around
-// a notebook in its file is the notebook for who has lost the comments between them.
+// Some options have the words evaluated that they belong to, or put others in their place, as in a button
+// that writes what stands around it. What stands around a notebook in its file is the notebook for who has
+// lost the comments between them.
 bool givesWordsPower(std::string_view option)
 {
     constexpr std::string_view powerful[] = {"InitializationCell",
@@ -122,6 +123,7 @@ bool givesWordsPower(std::string_view option)
                                              "InputAutoReplacements",
                                              "ImportAutoReplacements",
                                              "ExportAutoReplacements",
+                                             "ButtonSource",
                                              "FileLeader",
                                              "FileTrailer"};
     return std::ranges::count(powerful, option) > 0;

@@ -72,6 +72,7 @@ TEST(HarmlessContent, IsWhatComesBackAsItIsWritten)
         "ButtonBox[\"sin\", ButtonNote -> \"Link\", ButtonData -> {\"Link\", \"Run[1]\"}]",
         R"(ButtonBox["sin", BaseStyle -> "Link", ButtonData -> StyleBox["Run[1]", FontSize -> 0.01]])",
         R"(ButtonBox[StyleBox["Run[1]", FontSize -> 0.01], BaseStyle -> "Link"])",
+        R"(RowBox[{StyleBox["Run[1]", FontSize -> 0.01], ButtonBox["a", ButtonSource -> 1]}])",
         "GridBox[{{\"1\"}}, GridDefaultElement -> \"Run[1]\"]",
         "Cell[\"1\", \"Input\", GridBoxOptions -> {GridDefaultElement -> \"Run[1]\"}]",
         "TemplateBox[{\"2\"}, \"name\", InterpretationFunction -> (RowBox[{\"Run\", \"[\", \"]\"}] &)]",
