@@ -118,14 +118,15 @@ bool isSeen(CellStyle const* style, Font const* usual)
            (style->font == usual || isReadable(*style->font));
 }
 
-// Of words and results people evaluate parts, or copy them into inputs.
+// Of words and results people evaluate parts, copy them into inputs, or make inputs of them.
 bool hidesCallsFromReaders(Cell& cell)
 {
     const ExprRef content = HoldsPictureData(cell) ? nullptr : contentOf(cell);
-    if (!content || content->isString() || HoldsNoCalls(*content))
+    if (!content || HoldsNoCalls(*content))
         return false;
-    return cell.type == CellType::Text ? !AreLettersReadable(cell, nullptr)
-                                       : HidesCalls(*content) || !isSeen(cell.style(), nullptr);
+    const bool hasLooks = cell.type == CellType::Text && !content->isString(); // of its own for some letters
+    return hasLooks ? !AreLettersReadable(cell, nullptr)
+                    : HidesCalls(*content) || !isSeen(cell.style(), nullptr);
 }
 
 }

@@ -855,6 +855,7 @@ TEST_F(TrustInDocuments, IsAskedForWithAllThatNobodyReadsInTheNotebook)
           "Cell[TextData[{\"1+\", Cell[" + note + "]}], \"Input\"]",
           "Cell[TextData[{\"1+\", Cell[" + note + "]}], \"Text\"]",
           "Cell[TextData[{\"1+\", Cell[BoxData[" + evil + "], " + tiny + "]}], \"Text\"]",
+          "Cell[\"evil[]\", \"Text\", " + tiny + "]",
           "Cell[TextData[{StyleBox[\"2\", " + seen + "], \"+evil[]\"}], \"Text\", " + tiny + "]",
           "Cell[BoxData[RowBox[{\"2\", StyleBox[" + evil + ", " + tiny + "]}]], \"Output\"]",
           "Cell[BoxData[RowBox[{StyleBox[\"2\", " + seen + "], " + evil + "}]], \"Output\", " + tiny + "]"})
@@ -873,6 +874,7 @@ TEST_F(TrustInDocuments, IsAskedForWithAllThatNobodyReadsInTheNotebook)
             R"~(Cell[TextData[{"f(x) is ", StyleBox["g(x)", FontSize->20, FontTracking->"Narrow"], "."}], "Text"])~"),
         "");
     EXPECT_EQ(listed(R"(Cell[BoxData[RowBox[{"f", "[", "1", "]"}]], "Output"])"), "");
+    EXPECT_EQ(listed(R"~(Cell["f(x) \!\(x\^2\)", "Text"])~"), "");
 }
 
 // In his own notebook nobody asks him any more, and he evaluates what he sees.
