@@ -737,11 +737,12 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
     if (row->contents == Contents::Pair) {
         if (expression->length() != 2)
             return nullptr;
-        ExprObject const* const first = expression->part(1);
-        const bool isLetter = first->isSymbol() && IsConstant(first->text()); // as in E₁ and I₁
-        return MakeFunctionExpr(MakeSymbolExpr(row->box),
-                                isLetter ? MakeStringExpr(first->text()) : toBoxes(first),
-                                toBoxes(expression->part(2)));
+        const auto toPart = [&toBoxes](ExprObject const* part) { // E₁ and m_E have letters, not numbers
+            const bool isLetter = part->isSymbol() && std::string_view(part->text()).size() == 1;
+            return isLetter ? MakeStringExpr(part->text()) : toBoxes(part);
+        };
+        return MakeFunctionExpr(MakeSymbolExpr(row->box), toPart(expression->part(1)),
+                                toPart(expression->part(2)));
     }
     ExprRef box =
         makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
