@@ -6,6 +6,7 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Remarks.h"
 
 #include <algorithm>
 #include <charconv>
@@ -136,8 +137,11 @@ ExprRef calculateOthers(ExprObject const* call)
 
 ExprRef add(ExprObject const* call, EvaluationData&)
 {
-    if (!areKnownNumbers(call))
+    if (!areKnownNumbers(call)) {
+        if (const std::optional<Remark> remark = keepsExact() ? RemarkOnSum(call) : std::nullopt)
+            Kernel::running().report("General", remark->tag, remark->text);
         return calculateOthers(call);
+    }
     double sum = 0;
     for (int i = 1; i <= call->length(); ++i)
         sum += call->partReal(i);

@@ -218,13 +218,23 @@ std::optional<Remark> remarkOnMissingBraces(ExprObject const* call)
     return std::nullopt;
 }
 
-// What it is after the evaluation: a list, a name that has one, or what is calculated from such.
+// The formula of f in f(t) and f'(t). Null for what has none.
+ExprRef bodyOfCalled(ExprObject const* head)
+{
+    const bool isDerivative = !head->isAtom() && head->head()->isCallOf("Derivative") && head->length() == 1;
+    const ExprRef function = Kernel::running().values.get(isDerivative ? head->part(1) : head).expression;
+    return function && function->isCallOf(Symbol::Function, 1) ? function->part(1) : nullptr;
+}
+
+// What it is after the evaluation: a list, a name or function that has one, or what is calculated from such.
 bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
 {
     if (const ExprRef variable = VariableNamed(operand)) {
         const ExprRef value = Kernel::running().values.get(variable.get()).expression;
         return value && isWanted(value.get());
     }
+    if (const ExprRef body = bodyOfCalled(operand->head()))
+        return isWanted(body.get());
     return isCalculation(operand) ? std::ranges::any_of(ArgumentsOf(operand),
                                                         [isWanted](ExprRef const& part) {
                                                             return isOfLists(part.get(), isWanted);
@@ -355,8 +365,9 @@ std::optional<Remark> remarkOnGraphics(ExprObject const* graphics)
 bool isSquare(ExprObject const* value)
 {
     const int size = value->isList() ? value->length() : 0;
-    return size > 1 && std::ranges::all_of(ArgumentsOf(value),
-                                           [size](ExprRef const& row) { return row->isListOf(size); });
+    return size > 1 && value->part(1)->isList() &&
+           std::ranges::all_of(ArgumentsOf(value),
+                               [size](ExprRef const& row) { return row->isListOf(size); });
 }
 
 // 5.97 x 10^24, r x F and 17 mod 5 are meant without a name.
@@ -414,15 +425,6 @@ bool isOneNumber(ExprRef const& operand)
     }
     return operand->isNumber() ||
            (isCalculation(operand.get()) && std::ranges::all_of(ArgumentsOf(operand.get()), isOneNumber));
-}
-
-// A - λ has λ not only on the diagonal.
-bool addsNumberToMatrix(ExprObject const* sum)
-{
-    const std::vector<ExprRef> terms =
-        sum->isCallOf(Symbol::Plus) ? ArgumentsOf(sum) : std::vector<ExprRef>();
-    const auto isMatrix = [](ExprRef const& term) { return isOfLists(term.get(), isSquare); };
-    return std::ranges::any_of(terms, isMatrix) && std::ranges::any_of(terms, isOneNumber);
 }
 
 }
@@ -585,6 +587,17 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
     return std::nullopt;
 }
 
+// A - λ has λ not only on the diagonal.
+std::optional<Remark> RemarkOnSum(ExprObject const* sum)
+{
+    const std::vector<ExprRef> terms = ArgumentsOf(sum);
+    const auto isMatrix = [](ExprRef const& term) { return isOfLists(term.get(), isSquare); };
+    if (std::ranges::none_of(terms, isMatrix) || std::ranges::none_of(terms, isOneNumber))
+        return std::nullopt;
+    return Remark{"matrix", Told("A number is added to each entry of a matrix. The unit matrix with two rows "
+                                 "is IdentityMatrix[2].")};
+}
+
 std::vector<ExprRef> ParametersDefinedBy(ExprObject const* input)
 {
     const bool defines = (input->isCallOf(Symbol::Set, 2) || input->isCallOf(Symbol::SetDelayed, 2)) &&
@@ -696,9 +709,6 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return Remark{"matrix",
                       Told("This was calculated entry by entry, not as a product or power of matrices.") +
                           ' ' + Told(WayToAlgebraSystem)};
-    if (Kernel::running().keepsExact && addsNumberToMatrix(input))
-        return Remark{"matrix", Told("A number is added to each entry of a matrix. The unit matrix with two "
-                                     "rows is IdentityMatrix[2].")};
     if (std::optional<Remark> remark = remarkOnSign(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))

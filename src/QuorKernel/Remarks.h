@@ -19,6 +19,8 @@ std::optional<Remark> RemarkOn(ExprObject const* value);
 // On what an input means here without a word: powers and products of matrices are those of their entries, and
 // sin(x) in what is evaluated later, such as a definition, is a product.
 std::optional<Remark> RemarkOnInput(ExprObject const* input);
+// On one that adds a number to a matrix.
+std::optional<Remark> RemarkOnSum(ExprObject const* sum);
 // The letters of f(x, y) = …; none of another input.
 std::vector<ExprRef> ParametersDefinedBy(ExprObject const* input);
 // On what the algebra could not answer.
