@@ -18,6 +18,7 @@
 #include <cstring>
 #include <functional>
 #include <span>
+#include <utility>
 
 namespace {
 
@@ -242,18 +243,28 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
                                       {name->text()}));
 }
 
-// Whoever writes f(x) = 0 below f(x) = x^2 - 4 may want to solve that, and f is 0 everywhere from then on.
-void remarkOnConstant(ExprObject const* target, ExprObject const* value, ExprObject const* former)
+// Whoever writes f(x) = 0 below f(x) = x^2 - 4 may want to solve that, and f is 0 everywhere from then on. So
+// is P(A) after P(B) = 0.
+void remarkOnConstant(ExprObject const* target, ExprObject const* written, ExprObject const* value,
+                      ExprObject const* former)
 {
-    if (!IsFunctionPattern(target) || target->length() != 1 || !target->head()->isSymbol() ||
-        ContainsLetter(value, target->part(1, 1)) || !former ||
-        !former->contains(BuiltinSymbol(Symbol::Slot)))
+    if (!IsFunctionPattern(target) || target->length() != 1 || ContainsLetter(value, target->part(1, 1)))
         return;
-    const std::string name = target->head()->text(), letter = target->part(1, 1)->text();
-    Kernel::running().report("Set", "constant",
-                             Told("{1} is {2} everywhere now. To solve {1} = {2}, evaluate the cell that "
-                                  "defines {3} again, and write solve({1} = {2}, {4}).",
-                                  {name + '(' + letter + ')', FormulaAsTyped(value), name, letter}));
+    Kernel& kernel = Kernel::running();
+    const std::string name = NameAsTyped(written->head()), letter = NameAsTyped(target->part(1, 1));
+    const std::string before = std::exchange(kernel.lettersOfConstants[name], letter);
+    if (!former || !former->isCallOf(Symbol::Function))
+        return;
+    if (former->contains(BuiltinSymbol(Symbol::Slot)))
+        kernel.report("Set", "constant",
+                      Told("{1} is {2} everywhere now. To solve {1} = {2}, evaluate the cell that "
+                           "defines {3} again, and write solve({1} = {2}, {4}).",
+                           {name + '(' + letter + ')', FormulaAsTyped(value), name, letter}));
+    else if (!before.empty() && before != letter)
+        kernel.report("Set", "constant",
+                      Told("{1} is {2} now, too. Names with an index have a value each: {3} and {4}.",
+                           {name + '(' + before + ')', FormulaAsTyped(value), name + '_' + before,
+                            name + '_' + letter}));
 }
 
 // In P(I) = R I^2 and n(E) = e^-E they are letters, which would be taken for the numbers until f is called.
@@ -306,7 +317,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     }
     if (target == ExprRef(call->part(1)))
         remarkOnParameters(target.get(), call->part(2));
-    remarkOnConstant(target.get(), value.get(), former.get());
+    remarkOnConstant(target.get(), call->part(1), value.get(), former.get());
     return value;
 }
 

@@ -89,6 +89,8 @@ public:
     // be needless.
     std::map<std::string, bool, std::less<>> writtenCalls;
     std::set<std::string, std::less<>> writtenFactors; // those before a *
+    // By which functions were said to be constant: A after P(A) = 0.3.
+    std::map<std::string, std::string> lettersOfConstants;
     bool hasLetterN = false; // in what is being read, where N (1 - N/K) calls nothing
     ExprRef resultForm;
     Language language = Language::English; // of messages
