@@ -99,11 +99,17 @@ bool standsForFormula(ExprObject const* index)
     return value && (value->isSymbol() || !value->isAtom());
 }
 
+// What was said of a_k holds for each a_1 that has no value of its own.
+bool isAsTyped(ExprObject const*)
+{
+    return true;
+}
+
 ExprRef subscripted(ExprObject const* call, EvaluationData& data)
 {
     bool isVariable = false;
     for (const IndexTest staysAsItIs :
-         {IndexTest(IsOwnLabel), IndexTest(standsForFormula), IndexTest(IsLabel)}) {
+         {IndexTest(IsOwnLabel), IndexTest(standsForFormula), IndexTest(isAsTyped)}) {
         const ExprRef variable = VariableWithIndex(call, staysAsItIs);
         isVariable = bool(variable);
         if (ExprRef value = variable ? Evaluate(variable.get()) : nullptr; value && value != variable)
