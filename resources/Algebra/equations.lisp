@@ -424,10 +424,11 @@
                            (remove-if-not (lambda (at) (touches-zero f x at)) (ends-of f x places))))
          (crossing (sign-changes f x (merge 'list (copy-list places) (copy-list turns) '<))))
     (remove-duplicates (sort (append touching crossing) '<) :test (lambda (a b) (is-near a b 1d-9)))))
-; With a slope of zero, or in a corner, as |x| does.
+; With a slope of zero, or in a corner, as |x| does. How far it turns from the axis needs no digits.
 (defun turns-of (f x places)
   (let ((slope (slope-of f x)))
-    (loop for (a fa b) in (changes-between slope x places) collect (sharpened (change-between slope x a fa b) slope x))))
+    (loop for (a fa b) in (changes-between slope x places) for turn = (change-between slope x a fa b)
+          collect (if (is-close-to-zero f x turn) (sharpened turn slope x) turn))))
 ; As sqrt(x) has one at 0.
 (defun ends-of (f x places)
   (loop for a = nil then b for has-a = nil then has-b for b in places for has-b = (value-where f x b)
@@ -446,8 +447,9 @@
 
 (defun slope-of (f x) (attempted '$diff f x))
 (defun value-where (f x at) (with-value (x at) (real-at f)))
-(defun is-zero-at (f x at)
-  (let ((value (value-where f x at))) (and value (<= (abs value) (* 1d-14 (with-value (x at) (magnitude-of f)))))))
+(defun is-zero-at (f x at &optional (tolerance 1d-14))
+  (let ((value (value-where f x at))) (and value (<= (abs value) (* tolerance (with-value (x at) (magnitude-of f)))))))
+(defun is-close-to-zero (f x at) (is-zero-at f x at 1d-5))
 (defun touches-zero (f x at) (and (is-zero-at f x at) (stands-alone f x at)))
 ; e^-x is nothing from 745 on, and no zero there. Of sqrt(x^2 + 1) - x only lost digits have signs where x is large.
 (defun stands-alone (f x zero)
@@ -465,8 +467,8 @@
         (unless (and now (zerop now)) (setq former at former-value now))))))
 ; Neither a pole nor a jump.
 (defun zero-between (f x a fa b)
-  (let* ((change (tidy (change-between f x a fa b) f x)) (value (value-where f x change)))
-    (and value (<= (abs value) (* 1d-5 (with-value (x change) (magnitude-of f)))) (stands-alone f x change) change)))
+  (let ((change (tidy (change-between f x a fa b) f x)))
+    (and (is-close-to-zero f x change) (stands-alone f x change) change)))
 (defun change-between (f x a fa b)
   (dotimes (i 60 (/ (+ a b) 2))
     (let* ((middle (/ (+ a b) 2)) (fm (value-where f x middle)))
