@@ -220,6 +220,7 @@
 ; Letters are real numbers: the root of a square is its size.
 (defun $with_real_roots (expression) (let (($domain '$real)) (resimplify expression)))
 
+; Some ways never end: what has been found by then is as right.
 (defun simplest (expression &key (ways '($with_real_roots $ratsimp $factor $radcan $trigsimp)) deep)
   (cond ((is-call expression 'mlist 'mequal)
          (cons (car expression) (mapcar (lambda (part) (simplest part :ways ways :deep deep)) (cdr expression))))
@@ -231,13 +232,14 @@
                           (push candidate seen)
                           (when (and (< (size-of candidate) size) (are-same expression candidate))
                             (setq best candidate size (size-of candidate))))))
-               (dolist (way ways) (look (plain (attempted way expression))))
-               (when deep
-                 (dolist (way ways) (look (plain (attempted way best))))
-                 (dolist (way '($trigexpand $trigreduce $minfactorial $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
-                   (let ((other (attempt (resimplify (plain (attempted way expression))))))
-                     (look other)
-                     (when other (dolist (next ways) (look (plain (attempted next other)))))))))
+               (in-time
+                 (dolist (way ways) (look (plain (attempted way expression))))
+                 (when deep
+                   (dolist (way ways) (look (plain (attempted way best))))
+                   (dolist (way '($trigexpand $trigreduce $minfactorial $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
+                     (let ((other (attempt (resimplify (plain (attempted way expression))))))
+                       (look other)
+                       (when other (dolist (next ways) (look (plain (attempted next other))))))))))
              best))))
 
 ; Exponentials that make a hyperbolic function.
