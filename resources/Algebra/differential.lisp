@@ -72,11 +72,13 @@
 
 ; Water flows out until the vessel is empty: h' = -k sqrt(h) has solutions that hold up to some time.
 (defun is-solution-of-differential (rule name value x)
+  (let ((share (share-that-solves rule name value x)))
+    (when (< 0 share 1) (note "conditional"))
+    (> share 0)))
+(defun share-that-solves (rule name value x)
   (let ((put (attempt (with-function rule name value x))))
-    (when put
-      (multiple-value-bind (answer same) (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive t)
-        (when (and (eq answer 'no) (> same 0)) (note "conditional"))
-        (or (eq answer 'yes) (and (eq answer 'no) (> same 0)))))))
+    (multiple-value-bind (answer same) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive t))
+      (case answer (yes 1) (no (/ same 9)) (t 0)))))
 (defun with-negative-constants (e) (dolist (c (constants-in e) e) (setq e (maxima-substitute (times -1 c) c e))))
 
 ; All that solve it: y y' = x has one above the axis and one below.
@@ -231,13 +233,13 @@
            (solutions (cond ((null open) (list nil))
                             ((cdr letters) (solve-system open letters))
                             (t (solve-single open (car letters))))))
-      (dolist (solution solutions (refuse "unsolved"))
-        (let ((final put))
-          (loop for l in letters for v in solution do (setq final (maxima-substitute v l final)))
-          (setq final (simplest (without-idle-periods final) :deep t))
-          (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
-                     (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
-            (return final)))))))
+      (flet ((with-constants (solution) (let ((final put)) (loop for l in letters for v in solution do (setq final (maxima-substitute v l final))) final)))
+        ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
+        (dolist (found (stable-sort (mapcar #'with-constants solutions) '> :key (lambda (final) (share-that-solves rule name final x))) (refuse "unsolved"))
+          (let ((final (simplest (without-idle-periods found) :deep t)))
+            (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
+                       (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
+              (return final))))))))
 
 ; y' = sqrt(y) has solutions that fall until they touch the axis, and solve it only from there on.
 (defun holds-where-given (rule conditions name value x)
