@@ -81,22 +81,24 @@
       (case answer (yes 1) (no (/ same 9)) (t 0)))))
 (defun with-negative-constants (e) (dolist (c (constants-in e) e) (setq e (maxima-substitute (times -1 c) c e))))
 
-; All that solve it: y y' = x has one above the axis and one below.
+; All that solve it: y y' = x has one above the axis and one below. Each way is tried until one leads there, since not
+; every form of a solution can be solved for its constants.
 (defun solve-differential (rule conditions name x)
   (let* ((*is-generic* t) (letter (variable-of name)) (order (reduce 'max (mapcar 'order-of (unknown-calls rule (list name)))))
-         (equation (with-nouns rule name letter x))
-         (general (or (attempt (linear-solution rule name x order)) (and (= order 1) (attempt (from-bernoulli equation letter x)))
-                      (and (<= order 2) (from-ode2 equation letter x))))
-         (right (loop for value in (mapcar 'with-plain-constants general)
-                      for found = (find-if (lambda (value) (is-solution-of-differential rule name value x))
-                                           (list value (with-negative-constants value)))
-                      when found collect found)))
-    (unless right (refuse "unsolved"))
-    (if (null conditions) (mapcar 'by-constants right)
-        (or (loop for value in right
-                  for outcome = (catch 'refused (list 'found (with-conditions value conditions name x rule)))
-                  when (eq (car outcome) 'found) collect (cadr outcome))
-            (refuse "unsolved")))))
+         (equation (with-nouns rule name letter x)))
+    (flet ((solutions-among (general)
+             (let ((right (loop for value in (mapcar 'with-plain-constants general)
+                                for found = (find-if (lambda (value) (is-solution-of-differential rule name value x))
+                                                     (list value (with-negative-constants value)))
+                                when found collect found)))
+               (if (null conditions) (mapcar 'by-constants right)
+                   (loop for value in right
+                         for outcome = (catch 'refused (list 'found (with-conditions value conditions name x rule)))
+                         when (eq (car outcome) 'found) collect (cadr outcome))))))
+      (or (solutions-among (attempt (linear-solution rule name x order)))
+          (and (<= order 2) (solutions-among (from-ode2 equation letter x)))
+          (and (= order 1) (solutions-among (attempt (from-bernoulli equation letter x))))
+          (refuse "unsolved")))))
 
 ; Each constant has one term, in its simplest form.
 (defun by-constants (value)
@@ -106,7 +108,7 @@
         (apply 'plus (simplest alone :ways '($trigsimp $ratsimp $expand $factor)) (mapcar (lambda (c f) (times c (simplest f))) constants factors))
         (simplest value))))
 
-; y' = p y + q y^n, as capital grows: y^(1 - n) solves a linear one. Maxima knows those of whole n.
+; y' = p y + q y^n, as capital and populations grow: y^(1 - n) solves a linear one.
 (defun from-bernoulli (equation y x)
   (let* ((noun (list '(%derivative simp) y x 1)) (slope (variable-of (intern "slope of it" :names)))
          (difference (put-letter noun slope (difference-of equation))) (factor ($diff difference slope))
@@ -116,7 +118,7 @@
         (cond ((eql exponent 1) (setq p (plus p share)))
               ((or (null n) (alike1 n exponent)) (setq n exponent q (plus q share)))
               (t (return-from from-bernoulli nil)))))
-    (when (and n (not (integerp n)) (notany (lambda (e) (or (involves e y) (involves e slope))) (list factor n p q)) (freeof x n))
+    (when (and n (notany (lambda (e) (or (involves e y) (involves e slope))) (list factor n p q)) (freeof x n))
       (let ((rest (difference 1 n)))
         (mapcar (lambda (value) (raised (by-constants (with-plain-constants value)) (divided 1 rest)))
                 (from-ode2 (list '(mequal simp) noun (times rest (plus (times p y) q))) y x))))))
