@@ -328,7 +328,7 @@
       (look f))
     peaks))
 (defvar *places-of-all-sizes*
-  (let ((sizes (loop for power from -12 to 12 by 1/2 collect (* 1.23d0 (expt 10d0 power))))) (append (mapcar '- (reverse sizes)) sizes)))
+  (let ((sizes (loop for power from -30 to 30 by 1/2 collect (* 1.23d0 (expt 10d0 power))))) (append (mapcar '- (reverse sizes)) sizes)))
 
 (defun end-at (end) (if (member end '($inf $minf)) nil (or (real-at end) (refuse "range"))))
 ; The number, or diverges; whether it is sure; and by what size it is compared with others.
@@ -347,25 +347,44 @@
           ((or (eq from '$inf) (eq to '$minf) (and a b (> a b)))
            (multiple-value-bind (value is-sure size) (number-of-real-integral f x to from)
              (values (if (numberp value) (- value) value) is-sure size)))
-          (t (let* ((peaks (peaks-between f x a b))
-                    (low (or a (- (reduce 'min peaks :initial-value (min 0d0 (or b 0d0))) 1)))
-                    (high (or b (+ (reduce 'max peaks :initial-value (max 0d0 (or a 0d0))) 1)))
-                    (poles (poles-between f x low high))
-                    (inner (append poles (remove-if (lambda (p) (find-if (lambda (other) (is-near p other 1d-9)) (list* low high poles))) peaks)))
-                    (places (append (list low) (sort inner '<) (list high))) (sum 0d0) (sum-of-sizes 0d0) (is-sure t))
-               (flet ((gather (value &optional sure size)
-                        (cond ((eq value 'diverges) (return-from number-of-real-integral 'diverges))
-                              ((null value) (return-from number-of-real-integral nil)))
-                        (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (setq is-sure nil))))
-                 (loop for (p q) on places while q do (multiple-value-call #'gather (piece-of-integral f x p q)))
-                 (unless a (multiple-value-call #'gather (tail-of-integral f x low -1)))
-                 (unless b (multiple-value-call #'gather (tail-of-integral f x high 1))))
-               (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) is-sure sum-of-sizes))))))
+          (t (let ((unit (unit-of-places f x a b)))
+               (if (= unit 1) (number-between f x a b)
+                   (number-between (times (number-of unit) (maxima-substitute (times (number-of unit) x) x f)) x
+                                   (and a (/ a unit)) (and b (/ b unit)))))))))
+
+; An atom ends at 10^-10 m, a line of light lies at 10^15 Hz: the unit in which f counts at about 1, a power of two, so that
+; no digit changes. It is 1 where f counts as far as one can see, as what diverges and most of what swings.
+(defun unit-of-places (f x a b)
+  (let* ((places (remove-if-not (lambda (at) (and (or (null a) (< a at)) (or (null b) (< at b))))
+                                (append *places-of-all-sizes* (peaks-between f x a b))))
+         (far-away (* 1d-3 (reduce 'max places :key 'abs :initial-value 0d0))) (best 0) (most 0) (most-far-away 0))
+    (dolist (at places)
+      (let ((weight (abs (* at (or (value-where f x at) 0)))))
+        (when (> weight most) (setq best (abs at) most weight))
+        (when (> (abs at) far-away) (setq most-far-away (max most-far-away weight)))))
+    (if (and (< most-far-away (* 1d-3 most)) (or (< 1d-27 best 1d-3) (< 1d3 best 1d27))) (expt 2 (round (log best 2))) 1)))
+
+; Without an end where that is nil.
+(defun number-between (f x a b)
+  (let* ((peaks (peaks-between f x a b))
+         (low (or a (- (reduce 'min peaks :initial-value (min 0d0 (or b 0d0))) 1)))
+         (high (or b (+ (reduce 'max peaks :initial-value (max 0d0 (or a 0d0))) 1)))
+         (poles (poles-between f x low high))
+         (inner (append poles (remove-if (lambda (p) (find-if (lambda (other) (is-near p other 1d-9)) (list* low high poles))) peaks)))
+         (places (append (list low) (sort inner '<) (list high))) (sum 0d0) (sum-of-sizes 0d0) (is-sure t))
+    (flet ((gather (value &optional sure size)
+             (cond ((eq value 'diverges) (return-from number-between 'diverges))
+                   ((null value) (return-from number-between nil)))
+             (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (setq is-sure nil))))
+      (loop for (p q) on places while q do (multiple-value-call #'gather (piece-of-integral f x p q)))
+      (unless a (multiple-value-call #'gather (tail-of-integral f x low -1)))
+      (unless b (multiple-value-call #'gather (tail-of-integral f x high 1))))
+    (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) is-sure sum-of-sizes)))
 
 ; Near an end the function may grow, but less than 1/distance does.
 (defun grows-too-fast (function length)
   (let ((sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
-    (and (notany 'null sizes) (> (fourth sizes) 0) (>= (fourth sizes) (* 0.9d0 (first sizes))))))
+    (and (notany 'null sizes) (> (fourth sizes) 0) (loop for (a b) on sizes while b always (>= b (* 0.9d0 a))))))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
 ; the digits of x^2 - 1, but all of those of h^2 + 2 h.
