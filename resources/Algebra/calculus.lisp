@@ -714,7 +714,7 @@
 (defun infinite-sum-of-numbers (f k from)
   (multiple-value-bind (number is-sure) (number-of-sum f k from)
     (when (eq number 'diverges) (refuse "diverges"))
-    (let ((value (or (rest-of-sum f k from) (closed-sum f k from '$inf))))
+    (let ((value (in-time (or (rest-of-sum f k from) (closed-sum f k from '$inf)))))
       (cond ((and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5))) value)
             ((and number (recognised number is-sure)))
             (is-sure (note "decimals") (setq *has-decimals* t) number)
@@ -749,7 +749,8 @@
           ((and (notany 'null far) (> (third far) 0)
                 (or (>= (/ (third far) 100000) (* 0.999d0 (/ (second far) 10000)))
                     (and (>= (third far) (* 0.9d0 (second far))) (>= (second far) (* 0.9d0 (first far))) (is-of-one-sign term from))))
-           'diverges)
+           ; The terms e^(-n/10^6) have yet to fall: their sum is finite, but not found in numbers.
+           (let ((beyond (largest-of-terms term (expt 10 15)))) (if (and beyond (< beyond (* 0.9d0 (third far)))) nil 'diverges)))
           (t (let ((sum 0d0) (sums nil) (sizes nil))
                (loop for i from 0 to 40
                      do (let ((v (funcall term (+ from i))))
