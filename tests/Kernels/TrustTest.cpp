@@ -753,12 +753,12 @@ TEST_F(TrustInDocuments, IsAskedForAgainWhereAStyleSheetMakesInputsOfWords)
     test::connectKernels();
     const std::string styles = downloads + "/styles";
     std::filesystem::create_directories(styles);
-    std::ofstream(styles + "/sheet.nb") << R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]], )"
+    std::ofstream(styles + "/inputs.nb") << R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]], )"
                                            R"(Cell[StyleData["Text"], Evaluatable -> True]}])";
     const LiveOwner<Notebook> sent =
         test::makeNotebook(R"(Cell["1", "Input"], Cell["2", "Text", CellOpen -> False], Cell["3", "Note"])");
     sent->origin = foreign->origin;
-    sent->setStyleDefinitions(MakeStringExpr(styles + "/sheet.nb").get());
+    sent->setStyleDefinitions(MakeStringExpr(styles + "/inputs.nb").get());
     const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*sent);
     const bool wasAlone = std::exchange(NoDialogMode, false);
     const auto agreeTo = [&](char const* shown) {
