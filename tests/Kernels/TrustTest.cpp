@@ -754,7 +754,7 @@ TEST_F(TrustInDocuments, IsAskedForAgainWhereAStyleSheetMakesInputsOfWords)
     const std::string styles = downloads + "/styles";
     std::filesystem::create_directories(styles);
     std::ofstream(styles + "/inputs.nb") << R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]], )"
-                                           R"(Cell[StyleData["Text"], Evaluatable -> True]}])";
+                                            R"(Cell[StyleData["Text"], Evaluatable -> True]}])";
     const LiveOwner<Notebook> sent =
         test::makeNotebook(R"(Cell["1", "Input"], Cell["2", "Text", CellOpen -> False], Cell["3", "Note"])");
     sent->origin = foreign->origin;
