@@ -326,7 +326,8 @@ ExprRef Kernel::withResults(ExprObject const* part) const
 {
     if (part->isAtom() || part->isPackedArray())
         return part;
-    if (!part->hasHead("Out"))
+    const bool isResult = part->hasHead("Out") && (part->length() == 0 || part->part(1)->isMachineInteger());
+    if (!isResult) // Out[k] is another one for each k
         return ExprMapParts(part, [this](ExprObject const* inner) { return withResults(inner); });
     const ExprRef result = output(part->length() ? part->partInteger(1) : -1);
     return result && result != Symbol::Failed && result != Symbol::Aborted ? result : part;
