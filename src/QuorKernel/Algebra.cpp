@@ -529,6 +529,11 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
             return values;
         KeepMeasuredValues(measured);
     }
+    // solve(x^2 = 4; x) would be about x alone.
+    if (call->contains(BuiltinSymbol(Symbol::CompoundExpression))) {
+        Kernel::running().report("Algebra", "semicolon", Told(CommasNoSemicolons));
+        throw NoValueSignal();
+    }
     OpenSymbols open(Kernel::running().values.open);
     for (ExprRef const& letter : LettersOfCall(call))
         open.add(letter.get());

@@ -311,6 +311,10 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     }
     if (value->isCallOf(Symbol::Set)) // was refused, as in a = 2 b = 3
         return nullptr;
+    if (value->head()->isList()) { // a = {5, 6}[1]
+        Kernel::running().remarkOn(value);
+        throw NoValueSignal();
+    }
     if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false)) {
         if (isSideOfEquation(target.get())) {
             remarkOnKnownFunction(target.get(), value.get());

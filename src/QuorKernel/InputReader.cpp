@@ -173,11 +173,10 @@ std::string_view numberBefore(std::string_view source, std::size_t end)
     return isNumber && !isOfName ? number : std::string_view();
 }
 
-// Sin^2[x] calls the 2, and Sin²[x] the square of a name.
-bool isNoFunction(ExprObject const* head)
+bool isCalculation(ExprObject const* read)
 {
-    return head->isNumber() || head->isCallOf(Symbol::Power) || head->isCallOf(Symbol::Times) ||
-           head->isCallOf(Symbol::Plus);
+    return read->isNumber() || read->isCallOf(Symbol::Power) || read->isCallOf(Symbol::Times) ||
+           read->isCallOf(Symbol::Plus);
 }
 
 [[noreturn]] void refuseCall(ExprObject const* head, std::string_view source)
@@ -303,7 +302,7 @@ public:
         checkHead(read->head());
         checkSemicolons(read);
         ExprRef call = ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
-        if (isNoFunction(call->head()))
+        if (isCalculation(call->head())) // Sin^2[x] calls the 2, and Sin²[x] the square of a name
             refuseCall(call->head(), source);
         if (call->isCallOf(Symbol::Times)) {
             checkIntegrals(read, call.get());
@@ -405,14 +404,16 @@ private:
         }
     }
 
-    // {1,5; 2,5} is {1, 2, 5}: among arguments a number before a semicolon does nothing.
+    // {1,5; 2,5} is {1, 2, 5}: among arguments a number or formula before a semicolon does nothing.
     void checkSemicolons(ExprObject const* call) const
     {
+        const auto isSplit = [](ExprObject const* part) {
+            return part->isCallOf(Symbol::CompoundExpression) && part->length() > 0 &&
+                   isCalculation(part->part(1));
+        };
         for (int i = 1; i <= call->length() && !call->isCallOf(Symbol::CompoundExpression); ++i)
-            if (ExprObject const* const part = call->part(i);
-                part->isCallOf(Symbol::CompoundExpression) && part->length() > 0 && part->part(1)->isNumber())
-                throw SyntaxFault{positionOf(";", source),
-                                  Told("Numbers have a point, and commas between them: {1.5, 2.5}.")};
+            if (isSplit(call->part(i)))
+                throw SyntaxFault{positionOf(";", source), Told(CommasNoSemicolons)};
     }
 
     std::string_view source;
