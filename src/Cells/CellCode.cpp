@@ -13,6 +13,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/ReadableCode.h"
+#include "Expressions/RewriteExpr.h"
 #include "Files/NotebookScanner.h"
 #include "Files/WriteCell.h"
 #include "Foundation/Streams/TextStream.h"
@@ -83,6 +84,15 @@ ExprObject const* groupOptionsWithCode(Cell const& cell)
     return options && !IsHarmless(*options) ? options : nullptr;
 }
 
+// What a formula means where it shows something else: its text for a kernel tells that in full.
+ExprRef withoutMeanings(ExprObject const* content)
+{
+    constexpr int withoutOptions = 2;
+    if (content->isCallOf("InterpretationBox", withoutOptions))
+        return withoutMeanings(content->part(1));
+    return HasArguments(content) ? ExprMapParts(content, withoutMeanings) : ExprRef(content);
+}
+
 // A kernel gets notes with the words at which they stand, and evaluates them, too.
 bool hidesCallsFromItsText(Cell& input)
 {
@@ -90,43 +100,10 @@ bool hidesCallsFromItsText(Cell& input)
     CellContent const& content = scope.shown();
     if (BoxDataBox const* const boxes = content.boxTree()) {
         const ExprRef sent = ExpressionFromBox(*boxes, {.isInput = true});
-        return !sent || HidesCalls(*sent);
+        return !sent || HidesCalls(*withoutMeanings(sent.get()));
     }
     return std::ranges::any_of(content.inlineCells(),
                                [](Cell* formula) { return hidesCallsFromItsText(*formula); });
-}
-
-// Letters that stand upright beside each other, as large and as dark as others.
-bool isReadable(Font const& font)
-{
-    constexpr double tightest = -0.1; // of their size, and a little more than any name of it says
-    if (font.rotationAngle != 0 ||
-        GetFontTracking(&font) < tightest * font.size * GetFontMagnificationRatio(&font))
-        return false;
-    const RGBColor paper = {0xFFFF, 0xFFFF, 0xFFFF};
-    const RGBColor ground =
-        font.background.isColor() ? TypedColorBlendToRGBColor(font.background, paper) : paper;
-    const RGBColor shown = TypedColorBlendToRGBColor(TypedColor(font.color), ground, font.opacity);
-    return double(font.size) * font.magnification >= SmallestLegibleSize * FixCoordsPerPoint &&
-           IsSeenOn(shown, ground);
-}
-
-// The usual font, which can be null, is the user's own choice.
-bool isSeen(CellStyle const* style, Font const* usual)
-{
-    return GetCellStyleBool(style, StyleOption::ShowContents) &&
-           (style->font == usual || isReadable(*style->font));
-}
-
-// Of words and results people evaluate parts, copy them into inputs, or make inputs of them.
-bool hidesCallsFromReaders(Cell& cell)
-{
-    const ExprRef content = HoldsPictureData(cell) ? nullptr : contentOf(cell);
-    if (!content || HoldsNoCalls(*content))
-        return false;
-    const bool hasLooks = cell.type == CellType::Text && !content->isString(); // of its own for some letters
-    return hasLooks ? !AreLettersReadable(cell, nullptr)
-                    : HidesCalls(*content) || !isSeen(cell.style(), nullptr);
 }
 
 }
@@ -148,21 +125,6 @@ bool IsContentPlainToSee(Cell& cell)
 {
     const ExprRef content = contentOf(cell);
     return content && IsPlainToSee(*content);
-}
-
-bool AreLettersReadable(Cell& text, Font const* usual)
-{
-    LayoutCell(text); // which gives the letters their styles
-    const CellScope scope(text);
-    CellContent& content = scope.shown();
-    const auto isRunSeen = [&](TextRun const& run) {
-        return isSeen(run.style ? run.style : text.style(), usual);
-    };
-    const auto isFormulaSeen = [&](Cell* formula) {
-        return isSeen(formula->style(), usual) && IsContentPlainToSee(*formula);
-    };
-    return !content.styledText() || (std::ranges::all_of(content.styledText()->runs().all(), isRunSeen) &&
-                                     std::ranges::all_of(content.inlineCells(), isFormulaSeen));
 }
 
 bool HoldsCode(Cell& cell)
@@ -187,32 +149,37 @@ CellStyle* StyleWithoutCode(CellStyle* style)
 }
 
 // More than anybody reads, or waits for.
-bool ReadableCodeList::isFull() const
+constexpr std::size_t MostParts = 1000, MostText = 1 << 22;
+
+static void addOnce(std::vector<std::u16string>& list, std::u16string part)
 {
-    constexpr std::size_t mostParts = 1000, mostText = 1 << 22;
-    return parts.size() >= mostParts || examined > mostText;
+    if (std::ranges::find(list, part) == list.end())
+        list.push_back(std::move(part));
 }
 
 void ReadableCodeList::add(std::u16string code)
 {
-    if (std::ranges::find(parts, code) == parts.end())
-        parts.push_back(std::move(code));
+    addOnce(parts, std::move(code));
 }
 
 void ReadableCodeList::add(Cell& cell)
 {
-    isCut |= isFull();
+    isCut |= parts.size() >= MostParts || examined > MostText;
     if (isCut)
         return;
-    if (!HoldsPictureData(cell))
-        examined += cell.stored.text().size();
     if (ExprObject const* const options = groupOptionsWithCode(cell))
         add(ReadableCode(*options));
-    const bool isInput = IsInput(cell);
-    if (HoldsCode(cell) || (isInput ? hidesCallsFromItsText(cell) : hidesCallsFromReaders(cell)))
-        add(ReadableCode(*ParseStringToExpr(WriteCellText(cell))));
-    else if (isInput)
-        add(ReadableInput(TextOfCell(cell, TextUse::Input)));
+    const ExprRef content = HoldsPictureData(cell) ? MakeStringExpr("") : contentOf(cell);
+    const bool isCode =
+        !content || !IsHarmless(*withoutMeanings(content.get())) || !optionsWithCode(cell.ownStyle()).empty();
+    const bool runs = isCode || IsInput(cell);
+    if (!HoldsPictureData(cell))
+        examined += cell.stored.text().size();
+    if (!runs && IsHarmless(*content) && HoldsNoCalls(*content))
+        return;
+    addOnce(runs ? parts : words, isCode || hidesCallsFromItsText(cell)
+                                      ? ReadableCode(*ParseStringToExpr(WriteCellText(cell)))
+                                      : ReadableInput(TextOfCell(cell, TextUse::Input)));
 }
 
 void ReadableCodeList::add(Notebook& notebook)
@@ -225,10 +192,17 @@ void ReadableCodeList::add(Notebook& notebook)
 
 std::u16string ReadableCodeList::text() const
 {
+    const auto line = [](TextResource resource) {
+        return std::u16string(String(GetTextResourceString(resource)).view()) + u'\n';
+    };
     std::u16string lines;
     for (std::u16string const& part : parts)
         lines += part + u'\n';
-    if (isCut)
-        lines += String(GetTextResourceString(TextResource::moreCodeThanShown)).view();
+    if (!words.empty())
+        lines += u'\n' + line(TextResource::wordsThatCouldRun);
+    for (std::size_t i = 0; i < std::min(words.size(), MostParts); ++i)
+        lines += words[i] + u'\n';
+    if (isCut || words.size() > MostParts)
+        lines += line(TextResource::moreCodeThanShown);
     return lines;
 }

@@ -732,7 +732,7 @@ TEST_F(TrustInDocuments, IsAskedForOnceBeforeAnythingIsEvaluated)
         ASSERT_TRUE(question);
         const std::string code = question->item(TrustedPathItem::Code).text().toUTF8();
         EXPECT_TRUE(code.starts_with("1 + 1\nRun[1]\n")) << code;
-        EXPECT_NE(code.find("InterpretationBox[\"2\", Run[2]]"), code.npos) << code;
+        EXPECT_NE(code.find("Run[2]"), code.npos) << code;
         EXPECT_NE(code.find("Run[3]"), code.npos) << code;
         EXPECT_EQ(code.find("\"words\""), code.npos) << "they do nothing: " << code;
         EXPECT_FALSE(HasEvaluation(*sent));
@@ -743,43 +743,6 @@ TEST_F(TrustInDocuments, IsAskedForOnceBeforeAnythingIsEvaluated)
     EXPECT_EQ(TextOfCell(*sent->cells.at(1), TextUse::Reading), u"2");
     evaluateFirst();
     EXPECT_FALSE(FindDialogWindow(DialogID::TrustedPath, window.get()));
-    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*sent); }));
-    NoDialogMode = wasAlone;
-}
-
-// The one that it names comes when the reader has agreed, and he may choose another one.
-TEST_F(TrustInDocuments, IsAskedForAgainWhereAStyleSheetMakesInputsOfWords)
-{
-    test::connectKernels();
-    const std::string styles = downloads + "/styles";
-    std::filesystem::create_directories(styles);
-    std::ofstream(styles + "/inputs.nb") << R"(Notebook[{Cell[StyleData[StyleDefinitions -> "Default.nb"]], )"
-                                            R"(Cell[StyleData["Text"], Evaluatable -> True]}])";
-    const LiveOwner<Notebook> sent =
-        test::makeNotebook(R"(Cell["1", "Input"], Cell["2", "Text", CellOpen -> False], Cell["3", "Note"])");
-    sent->origin = foreign->origin;
-    sent->setStyleDefinitions(MakeStringExpr(styles + "/inputs.nb").get());
-    const CountedRef<NotebookWindow> window = CountedRef<NotebookWindow>::make(*sent);
-    const bool wasAlone = std::exchange(NoDialogMode, false);
-    const auto agreeTo = [&](char const* shown) {
-        const CountedRef<ItemDialog> question(FindDialogWindow(DialogID::TrustedPath, window.get()));
-        ASSERT_TRUE(question) << shown;
-        EXPECT_EQ(question->item(TrustedPathItem::Code).text().toUTF8(), shown);
-        EXPECT_FALSE(HasEvaluation(*sent));
-        answer(*question, TrustedPathItem::Enable);
-    };
-    SelectBracket(*sent, *sent->cells.first());
-    EvaluateSelectedCells(*sent, {});
-    agreeTo("1\n");
-    agreeTo("1\n2\n");
-    EXPECT_TRUE(HasEvaluation(*sent));
-    EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*sent); }));
-
-    ChangeNotebookStyles(*sent, std::array{"Note"}, [](char const*, CellStyle* style) {
-        return SetCellStyleBool(style, StyleOption::Evaluatable, true);
-    });
-    EvaluateSelectedCells(*sent, {.wholeNotebook = true});
-    agreeTo("1\n2\n3\n");
     EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*sent); }));
     NoDialogMode = wasAlone;
 }
@@ -833,48 +796,45 @@ TEST_F(TrustInDocuments, IsAskedForWithAllThatAKernelGets)
             const ExprRef input = boxes ? ExpressionFromBox(*boxes, {.isInput = true}) : nullptr;
             if (!input || ExprToString(input.get()).find("evil") == std::string::npos)
                 continue;
+            if (type.number == BoxTypeNumber::InterpretationBox && given.ends_with("}, 1"))
+                continue; // a kernel takes what it means, not what it shows
             ReadableCodeList code;
             code.add(*sent);
             EXPECT_NE(code.text().find(u"evil"), std::u16string::npos) << type.name << "[" << given << "]";
         }
 }
 
-// Notes are evaluated, too, and people evaluate parts of words and copy results into inputs.
-TEST_F(TrustInDocuments, IsAskedForWithAllThatNobodyReadsInTheNotebook)
+// People evaluate parts of words, copy results into inputs, and make inputs of both. What letters look like
+// changes nothing of what is shown.
+TEST_F(TrustInDocuments, IsAskedForWithTheWordsBelowWhatRuns)
 {
-    const auto listed = [](std::string const& cell) {
-        const LiveOwner<Notebook> sent = test::makeNotebook(cell);
+    const auto listed = [](std::string const& cells) {
+        const LiveOwner<Notebook> sent = test::makeNotebook(cells);
         ReadableCodeList code;
         code.add(*sent);
         return ToUTF8(code.text());
     };
-    const std::string evil = R"(RowBox[{"evil", "[", "]"}])", tiny = "FontSize->0.1", seen = "FontSize->12",
+    const std::string evil = R"(RowBox[{"evil", "[", "]"}])", tiny = "FontSize->0.1",
                       note = "BoxData[TooltipBox[\"2\", " + evil + "]]";
-    for (std::string const& cell :
-         {"Cell[" + note + ", \"Input\"]", "Cell[" + note + ", \"Output\"]",
-          "Cell[TextData[{\"1+\", Cell[" + note + "]}], \"Input\"]",
+    EXPECT_NE(listed("Cell[" + note + ", \"Input\"]").find("evil"), std::string::npos);
+    for (std::string const& words :
+         {"Cell[" + note + ", \"Output\"]",
+          std::string("Cell[BoxData[InterpretationBox[\"2\", evil[]]], \"Output\"]"),
+          std::string("Cell[TextData[{Cell[BoxData[InterpretationBox[\"2\", evil[]]]], \"3\"}], \"Text\"]"),
           "Cell[TextData[{\"1+\", Cell[" + note + "]}], \"Text\"]",
           "Cell[TextData[{\"1+\", Cell[BoxData[" + evil + "], " + tiny + "]}], \"Text\"]",
-          "Cell[\"evil[]\", \"Text\", " + tiny + "]",
-          "Cell[TextData[{StyleBox[\"2\", " + seen + "], \"+evil[]\"}], \"Text\", " + tiny + "]",
+          "Cell[TextData[{\"2\", StyleBox[\"+evil[]\", " + tiny + "]}], \"Text\"]",
+          std::string(R"(Cell[TextData[{"2", StyleBox["+evil[]", ShowContents->False]}], "Text"])"),
           "Cell[BoxData[RowBox[{\"2\", StyleBox[" + evil + ", " + tiny + "]}]], \"Output\"]",
-          "Cell[BoxData[RowBox[{StyleBox[\"2\", " + seen + "], " + evil + "}]], \"Output\", " + tiny + "]"})
-        EXPECT_NE(listed(cell).find("evil"), std::string::npos) << cell;
-    for (std::string const& look : {tiny, std::string("ShowContents->False"), std::string("FontTracking->-8"),
-                                    std::string("FontVariations->{\"RotationAngle\"->90}")})
-        EXPECT_NE(
-            listed("Cell[TextData[{\"2\", StyleBox[\"+evil[]\", " + look + "]}], \"Text\"]").find("evil"),
-            std::string::npos)
-            << look;
-
+          std::string(R"(Cell["evil[]", "Text"])")}) {
+        const std::string text = listed(words + R"(, Cell["Only words", "Text"], Cell["1+1", "Input"])");
+        const std::size_t found = text.find("evil");
+        EXPECT_NE(found, text.npos) << words;
+        EXPECT_LT(text.find("1+1"), found) << text;
+        EXPECT_EQ(text.find("Only"), text.npos) << text;
+    }
     EXPECT_EQ(listed(R"(Cell[BoxData[StyleBox[RowBox[{"f", "[", "1", "]"}], FontColor->Hue[0]]], "Input"])"),
               "f[1]\n");
-    EXPECT_EQ(
-        listed(
-            R"~(Cell[TextData[{"f(x) is ", StyleBox["g(x)", FontSize->20, FontTracking->"Narrow"], "."}], "Text"])~"),
-        "");
-    EXPECT_EQ(listed(R"(Cell[BoxData[RowBox[{"f", "[", "1", "]"}]], "Output"])"), "");
-    EXPECT_EQ(listed(R"~(Cell["f(x) \!\(x\^2\)", "Text"])~"), "");
 }
 
 // In his own notebook nobody asks him any more, and he evaluates what he sees.

@@ -874,34 +874,6 @@ TEST(Clipboard, TakesOnlyWhatShowsFromDockedCells)
     EXPECT_NE(plain.find("FractionBox"), plain.npos) << plain;
 }
 
-// Whoever evaluates a part of a text has seen all of it.
-TEST(Clipboard, ShowsAllLettersOfTextsThatOtherProgramsOffer)
-{
-    const auto staysAsItIs = [](std::string const& words) {
-        ExchangedItem item;
-        item.addFormat(ExchangeFormat::Cells, "Cell[TextData[{\"2+2\", " + words + "}], \"Text\"]");
-        copyElsewhere(std::move(item));
-        const LiveOwner<Notebook> notebook = test::makeNotebook("");
-        test::runNotebookSteps(*notebook, "!Paste");
-        Cell& pasted = *notebook->cells.first();
-        EXPECT_NE(TextOfCell(pasted, TextUse::Reading).find(u"f(1)"), std::u16string::npos) << words;
-        return WriteCellText(pasted).find("TextData") != std::string::npos;
-    };
-    const auto styled = [](std::string const& look) { return "StyleBox[\"+f(1)\", " + look + "]"; };
-    for (std::string const& words :
-         {styled("FontSize->20"), styled("FontColor->RGBColor[1, 0, 0]"), styled("FontSlant->\"Italic\""),
-          styled("Background->GrayLevel[0], FontColor->GrayLevel[1]"),
-          std::string(R"~(ButtonBox["f(1)", BaseStyle->"Hyperlink", ButtonData->"a.nb"])~"),
-          std::string(R"~(Cell[BoxData[FormBox[RowBox[{"f", "(", "1", ")"}], TraditionalForm]]])~")})
-        EXPECT_TRUE(staysAsItIs(words)) << words;
-    for (std::string const& words :
-         {styled("FontSize->1"), styled("FontColor->GrayLevel[1]"), styled("FontOpacity->0"),
-          styled("Magnification->0.01"), styled("Background->GrayLevel[0]"),
-          std::string(R"~(Cell[BoxData[StyleBox[RowBox[{"f", "(", "1", ")"}], FontSize->1]]])~"),
-          std::string(R"~(Cell[BoxData[RowBox[{"f", "(", "1", ")"}]], FontSize->1])~")})
-        EXPECT_FALSE(staysAsItIs(words)) << words;
-}
-
 TEST(Clipboard, ShowsAllInputsThatOtherProgramsOffer)
 {
     for (std::string const& cells :

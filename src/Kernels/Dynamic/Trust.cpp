@@ -1,7 +1,6 @@
 #include "Kernels/Dynamic/Trust.h"
 
 #include "Cells/CellCode.h"
-#include "Cells/EvaluationInput.h"
 #include "Editing/Undo.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ReadableCode.h"
@@ -30,7 +29,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
-#include <set>
 #include <utility>
 #include <vector>
 
@@ -41,7 +39,6 @@ struct TrustInContent
     std::map<ContentOrigin const*, std::vector<ExprRef>> refused{}; // that the user will see, by version
     int trigger = 0;                                                // fired when the user has answered
     bool isAsked = false;
-    std::set<std::pair<int, char const*>> words{}; // cells and their styles, no inputs when the user agreed
 
     ~TrustInContent() { GetOptionTriggers().forget(&trigger); }
 };
@@ -91,9 +88,6 @@ void agree(Notebook& notebook)
 {
     ContentOriginRef seen = CountedRef<ContentOrigin>::make(notebook.origin->kind, notebook.origin->file);
     seen->trust = std::make_shared<TrustInContent>(TrustInContent{Trust::Given});
-    for (Cell const& cell : notebook.cells)
-        if (!IsInput(cell))
-            seen->trust->words.emplace(cell.number, cell.styleName);
     notebook.changes().addToNewest(
         std::make_unique<AgreementStep>(notebook, std::exchange(notebook.origin, std::move(seen))));
 }
@@ -168,9 +162,9 @@ private:
         decide(*notebook, chosen == Item::Enable ? Trust::Given : Trust::Refused);
         if (!IsTrusted(*notebook))
             return true;
-        // Now it gets the style sheet and the window that it asks for, and with that perhaps other inputs.
+        // Now it gets the style sheet and the window that it asks for.
         notebook->setStyleDefinitions(notebook->getStyleDefinitions());
-        WhenTrusted(*notebook, {notebook->cells.begin(), notebook->cells.end()}, agreed);
+        agreed();
         return true;
     }
 
@@ -220,15 +214,6 @@ bool IsTrusted(Notebook const& notebook)
     return trustOf(notebook).trust == Trust::Given;
 }
 
-bool IsTrusted(Notebook const& notebook, std::vector<LiveRef<Cell>> const& cells)
-{
-    auto const& words = trustOf(notebook).words;
-    const auto hasBecomeInput = [&](LiveRef<Cell> const& cell) {
-        return words.contains({cell->number, cell->styleName}) && IsInput(*cell);
-    };
-    return IsTrusted(notebook) && std::ranges::none_of(cells, hasBecomeInput);
-}
-
 bool MayRunAt(LivePlace const& place, ExprObject const* expression)
 {
     EvaluationContext context(place);
@@ -266,7 +251,7 @@ void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, st
 
 void WhenTrusted(Notebook& notebook, std::vector<LiveRef<Cell>> const& cells, std::function<void()> act)
 {
-    if (IsTrusted(notebook, cells))
+    if (IsTrusted(notebook))
         return act();
     const auto addFirst = [&](ReadableCodeList& list) {
         for (LiveRef<Cell> const& cell : cells)

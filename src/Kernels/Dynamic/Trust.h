@@ -23,9 +23,6 @@ enum class Trust
 };
 
 bool IsTrusted(Notebook const& notebook);
-// And whether the question has shown these cells as inputs, if they are any: another style sheet makes some
-// of words, as the one that a notebook gets when the user has agreed.
-bool IsTrusted(Notebook const& notebook, std::vector<LiveRef<Cell>> const& cells);
 // Until the user has answered it is "not now". Whoever was refused is asked for its values again then.
 bool MayRun(EvaluationContext& context, ExprObject const* expression);
 bool MayRunAt(LivePlace const& place, ExprObject const* expression);

@@ -184,7 +184,7 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
 {
     const LiveRef<Notebook> asked(notebook);
     Cells cells = cellsOf(notebook, request);
-    if (!IsTrusted(notebook, cells))
+    if (!IsTrusted(notebook))
         return WhenTrusted(notebook, cells, [=, selected = RememberSelection(notebook)] {
             if (!asked)
                 return;

@@ -155,8 +155,8 @@ bool TakeAsCharacters(Notebook const& target, Clipboard const& copied, Clipboard
     return true;
 }
 
-// Inputs that show what they call, and look as inputs do here.
-static bool staysInput(Cell& cell)
+// What shows all that it calls. It looks as its style does here.
+static bool shows(Cell& cell)
 {
     const bool isPlain = IsContentPlainToSee(cell);
     if (isPlain)
@@ -166,15 +166,12 @@ static bool staysInput(Cell& cell)
 
 void KeepWhatShows(Clipboard& spelled)
 {
-    becomeCharactersUnless(spelled, staysInput);
+    becomeCharactersUnless(spelled, shows);
 }
 
 void LeaveCodeOut(Clipboard& offered)
 {
     becomeCharactersUnless(offered, [](Cell& cell) {
-        if (cell.isOn(StyleOption::Evaluatable))
-            return staysInput(cell);
-        CellStyle const* const usual = GetNamedCellStyle({cell.notebook(), cell.styleName});
-        return !HoldsCode(cell) && AreLettersReadable(cell, usual ? usual->font : nullptr);
+        return cell.isOn(StyleOption::Evaluatable) ? shows(cell) : !HoldsCode(cell);
     });
 }

@@ -13,11 +13,9 @@ void TakeAsCharacters(Clipboard const& foreign, Clipboard& plain);
 // Whatever it holds comes to life nowhere.
 void BecomeCharacters(Cell& cell);
 
-// The same for a text that spells cells, and for docked ones, but formulas stay where all that they call
-// shows.
+// The same for a text that spells cells, and for docked ones, but what shows all that it calls stays.
 void KeepWhatShows(Clipboard& spelled);
-// The same for cells that another program of the user offers, but only where they hold code, or inputs hide
-// some.
+// Cells come from a program that the user runs himself: texts and results that hold no code stay as they are.
 void LeaveCodeOut(Clipboard& offered);
 // Those of others could hide the cell, cover its neighbours, or have it evaluated when its notebook opens.
 // The name of its kernel stays, which says in which language it is written.
