@@ -163,3 +163,11 @@
 (define |PolyLog| (n x) (indexed '$li n x))
 (define |PolyGamma| (n x) (indexed '$psi n x))
 (setf (get '$li 'indexed-head) '|PolyLog| (get '$psi 'indexed-head) '|PolyGamma|)
+; Below zero maxima adds up the steps to the next positive place with wrong signs.
+(let ((simplify (get '$psi 'specsimp)))
+  (setf (get '$psi 'specsimp)
+    (lambda (call level are-simple)
+      (let ((n (cadadr call)) (x (caddr call)))
+        (if (and (integerp n) (plusp n) (ratnump x) (< $maxpsinegint (/ (cadr x) (caddr x)) 0))
+            (plus (indexed '$psi n (plus x 1)) (times (- (* (expt -1 n) (factorial n))) (raised x (- -1 n))))
+            (funcall simplify call level are-simple))))))
