@@ -214,9 +214,12 @@ Box const& largestOperandBefore(Box const& root, int place, int precedence)
     return *StripPassThroughBoxes(operand);
 }
 
-// Also with an index, an exponent or the primes of a derivative.
+// Also with an index, an exponent or the primes of a derivative. What has limits, as lim does, acts on all
+// that follows.
 bool isFunctionName(Box const& box)
 {
+    if (box.getLexicalClass()->type() == PrefixToken)
+        return false;
     Box const* name = &box;
     while (name->is(BoxFlag::Scripts) ||
            (IsParsedRow(*name) && name->children().back()->characters().starts_with(u'\'')))
