@@ -645,10 +645,11 @@ void refuseShortName(std::string_view source, std::size_t mark)
     const std::size_t start = mark + shortNameMark.size(), end = source.find(shortNameMark, start);
     std::string name(source.substr(start, end == source.npos ? end : end - start));
     std::erase(name, ' ');
-    throw SyntaxFault{characterCount(source.substr(0, mark)),
-                      end == source.npos ? Told("Behind the short name of a character Esc is pressed again.")
-                                         : Told("No character has the short name {1}.",
-                                                {UnicodeToLinkText(FromUTF8(name))})};
+    throw SyntaxFault{
+        characterCount(source.substr(0, mark)),
+        end == source.npos
+            ? Told("Esc was pressed only once, or no character has this short name.")
+            : Told("No character has the short name {1}.", {UnicodeToLinkText(FromUTF8(name))})};
 }
 
 // What people write for other programs, and would mean something else.
@@ -697,10 +698,10 @@ bool holdsSentence(std::string_view source)
 
 std::vector<ExprRef> parseCalculation(std::string const& written, std::span<ExprRef const> operands)
 {
+    examineSource(written);
     const bool hasAlgebra = Kernel::running().algebra.isInstalled();
     const std::string text =
         WithSquareBrackets(WithIndices(hasAlgebra ? WithIntegralCalls(written) : written), operands);
-    examineSource(text);
     ParserOffsets offsets;
     SYLink* link = nullptr;
     if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
