@@ -22,7 +22,6 @@
 #include "Notebook/NotebookVariables.h"
 #include "Options/Font.h"
 #include "Options/GlobalStyles.h"
-#include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
 #include "Text/StyledText.h"
