@@ -49,7 +49,7 @@
   (let* ((*is-generic* t) (all (equations-of equations)) (named (unknowns-of unknowns all)) (letters (mapcar 'letter-for named))
          (plain-equations (put-letters named letters all)) (*assumptions* (put-letters named letters *assumptions*))
          (solutions (as-assumed letters (if (cdr letters) (solve-system plain-equations letters) (solutions-of-single plain-equations (car letters))))))
-    (when (null solutions) (refuse "nosolution"))
+    (when (null solutions) (refuse (if (assoc "found" *notes* :test 'equal) "unsolved" "nosolution")))
     (make-list-of
       (put-letters letters named
         (if (or (cdr letters) (is-list unknowns))
@@ -73,14 +73,16 @@
 (defconstant most-turns 100)
 ; What comes back with each turn is written out where the unknown lies between two numbers.
 (defun turns-between-ends (value x facts)
-  (let* ((low (end-of x facts '(mgreaterp mgeqp) '(mlessp mleqp))) (high (end-of x facts '(mlessp mleqp) '(mgreaterp mgeqp)))
-         (first (and low high (turn-at low value))) (last (and first (turn-at high value))))
-    (if (and last (< (abs (- last first)) most-turns))
-        (loop for i from (floor (min first last)) to (ceiling (max first last)) collect (simplest (maxima-substitute i '$%z1 value)))
-        (list value))))
-(defun end-of (x facts before behind)
-  (loop for ((operator) a b) in facts
-        thereis (cond ((and (eq a x) (member operator before)) (real-at b)) ((and (eq b x) (member operator behind)) (real-at a)))))
+  (destructuring-bind (low high) (given-ends x facts)
+    (let* ((first (and low high (turn-at low value))) (last (and first (turn-at high value))))
+      (if (and last (< (abs (- last first)) most-turns))
+          (loop for i from (floor (min first last)) to (ceiling (max first last)) collect (simplest (maxima-substitute i '$%z1 value)))
+          (list value)))))
+(defun given-ends (x facts)
+  (flet ((end (before behind)
+           (loop for ((operator) a b) in facts
+                 thereis (cond ((and (eq a x) (member operator before)) (real-at b)) ((and (eq b x) (member operator behind)) (real-at a))))))
+    (list (end '(mgreaterp mgeqp) '(mlessp mleqp)) (end '(mlessp mleqp) '(mgreaterp mgeqp)))))
 (defun has-slope (e) (and (consp e) (or (get (caar e) 'orders) (some 'has-slope (cdr e)))))
 (defun solution-of (letter value) (list '(mequal simp) letter value))
 
@@ -158,9 +160,23 @@
 ; To simplify the roots of most polynomials of degree 4 takes seconds, and leaves them too long.
 (defun can-become-short (roots) (every (lambda (root) (< (size-of root) (* 2 longest-solution))) roots))
 (defun solve-fraction (equation x)
-  (sorted-solutions
-    (loop for (factor) in (factors-with equation x)
-          append (verified (list (list '(mequal simp) factor 0)) (list x) (mapcar 'list (roots-of factor x))))))
+  (destructuring-bind (base size value) (with-highest-power equation x)
+    (sorted-solutions
+      (loop for (factor) in (factors-with (maxima-substitute value x equation) size)
+            append (verified (list (list '(mequal simp) (maxima-substitute base size factor) 0)) (list x)
+                             (mapcar 'list (roots-of factor size value)))))))
+; Of (1 + x)^360 the power is looked for first, since no digits are left where it is written out: 1 + x, a letter for that,
+; and x by that letter.
+(defun with-highest-power (equation x)
+  (let ((highest 2) (base x))
+    (labels ((look (e)
+               (unless (or (atom e) (freeof x e))
+                 (if (and (is-call e 'mexpt) (freeof x ($diff (cadr e) x)))
+                     (when (> (abs (caddr e)) highest) (setq highest (abs (caddr e)) base (cadr e)))
+                     (mapc #'look (cdr e))))))
+      (look equation))
+    (let ((size (letter-for base)))
+      (list base size (divided (difference size ($ratcoef base x 0)) ($ratcoef base x 1))))))
 ; Those of the polynomial that is zero, each with its exponent. Where a divisor is zero, too, nothing is solved.
 (defun factors-with (equation x)
   (let ((top ($factor ($num ($ratsimp (difference-of equation))))) (divisors (divisors-in equation x)))
@@ -172,22 +188,25 @@
         ((and (is-call e 'mexpt) (< (caddr e) 0)) (cons ($num ($ratsimp (cadr e))) (divisors-in (cadr e) x)))
         (t (mapcan (lambda (part) (divisors-in part x)) (cdr e)))))
 
-(defun roots-of (polynomial x)
+; The value at each root of the polynomial.
+(defun roots-of (polynomial x value)
   (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
          (three (and (eql degree 3) (null letters) (real-roots-of-cubic polynomial x)))
          (found (or three (explicit-solutions polynomial x)))
-         (roots (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest root)) found))))
+         (roots (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest (maxima-substitute root x value))) found))))
     (cond ((and roots (or letters (every (lambda (root) (< (size-of root) longest-solution)) roots))) roots)
           (letters (refuse "unsolved"))
-          (t (note "decimals") (decimal-roots polynomial x)))))
+          (t (note "decimals") (decimal-roots polynomial x value)))))
 
 ; Roots beside each other, as those of x (1 + 3x)^3 = 10^-13, take most of the digits. Maxima finds some of them in doubles alone.
-(defun decimal-roots (polynomial x)
+; The smallest roots come first, and so do the values of those in a power.
+(defun decimal-roots (polynomial x &optional (value x))
   (setq *has-decimals* t)
-  (let ((roots (let (($fpprec 40)) (fpprec1 nil 40) (attempted '$bfallroots polynomial))))
-    (fpprec1 nil 16)
+  (let* (($fpprec 40) (roots (progn (fpprec1 nil 40) (attempted '$bfallroots polynomial))))
     (unless (and roots (every (lambda (root) (eq (cadr root) x)) (cdr roots))) (setq roots (attempted '$allroots polynomial)))
-    (mapcar (lambda (root) (clean-number ($float (caddr root)))) (cdr roots))))
+    (let ((values (mapcar (lambda (root) (clean-number ($float (maxima-substitute (caddr root) x value)))) (cdr roots))))
+      (fpprec1 nil 16)
+      (if (eq value x) values (stable-sort values '< :key (lambda (v) (abs (number-at v))))))))
 (defun clean-number (value)
   (let ((real ($realpart value)) (imaginary ($imagpart value)))
     (if (<= (abs imaginary) (* 1d-11 (abs real))) real (plus real (times '$%i imaginary)))))
@@ -214,16 +233,18 @@
         (mapcar 'cdr (sort (mapcar 'cons numbers solutions) '< :key 'car))
         solutions)))
 
-; Roots, exponentials, logarithms, absolute values and angles: real solutions, with all their periods.
+; Roots, exponentials, logarithms, absolute values and angles: real solutions, with all their periods. A search that took too
+; long says nothing of how many there are.
 (defun solve-other (equation x)
   (need "to_poly_solve")
   (let* ((given equation) (equation (or (attempted '$demoivre given) given)) ; e^(I x) comes back with each turn, as angles do
          (letters (remove x (variables-in equation)))
-         (found (in-time (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas equation x))))
+         (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas equation x))))
+                         '(unsolved))))
          (solutions (and (listp found) (verified (list equation) (list x) (mapcar 'list (real-ones found letters))))))
     (cond ((and solutions letters) (unless (are-all solutions equation x letters) (note "found")) solutions)
           (letters (refuse "unsolved"))
-          (t (let ((numbers (real-zeros (difference-of equation) x (if (has-angle equation x) *close-places* *far-places*))))
+          (t (let ((numbers (real-zeros (difference-of equation) x (places-for equation x))))
                (cond ((and solutions (are-among numbers solutions)) (sorted-solutions solutions))
                      (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
@@ -253,7 +274,7 @@
 (defun rates-in (e x)
   (cond ((or (atom e) (freeof x e)) nil)
         ((and (is-call e 'mexpt) (is-call (caddr e) 'rat)) (cons (fraction-from (caddr e)) (rates-in (cadr e) x)))
-        ((or (is-call e '%sinh '%cosh '%tanh) (and (is-call e 'mexpt) (involves (caddr e) x)))
+        ((or (is-call e '%sin '%cos '%tan '%sinh '%cosh '%tanh) (and (is-call e 'mexpt) (involves (caddr e) x)))
          (let ((exponent ($expand (car (last e)))))
            (loop for term in (if (is-call exponent 'mplus) (cdr exponent) (list exponent)) unless (freeof x term)
                  collect (fraction-from (or (and (is-call term 'mtimes) (find-if 'is-rational (cdr term))) 1)))))
@@ -445,6 +466,17 @@
         (between (loop for i from -300 to 300 collect (* 0.05d0 (cl:sinh (/ (+ i 0.123d0) 28.5d0))))))
     (sort (append beside-zero (mapcar '- beside-zero) beyond (mapcar '- beyond) between) '<)))
 
+(defun places-between (a b) (loop for i from -1 to 800 collect (+ a (* (- b a) (/ (+ i 0.123d0) 800)))))
+; Also between the ends that the unknown has, or beside the one, and as closely as the fastest angle needs it: in
+; microseconds, or in days.
+(defun places-for (equation x)
+  (destructuring-bind (low high) (given-ends x *assumptions*)
+    (let* ((turns (has-angle equation x)) (rates (and turns (mapcar 'abs (rates-in equation x)))) (places (if turns *close-places* *far-places*)))
+      (flet ((look-between (a b) (setq places (merge 'list (places-between a b) (copy-list places) '<))))
+        (when (or low high) (look-between (or low (- high 20)) (or high (+ low 20))))
+        (when rates (let ((reach (/ 20d0 (reduce 'max rates)))) (unless (= reach 20) (look-between (- reach) reach)))))
+      places)))
+
 (defun slope-of (f x) (attempted '$diff f x))
 (defun value-where (f x at) (with-value (x at) (real-at f)))
 (defun is-zero-at (f x at &optional (tolerance 1d-14))
@@ -606,8 +638,10 @@
     (if (or (cdr all) (cdr named) (not (is-polynomial-fraction difference (car named))) (cdr (variables-in difference)))
         (apply-head '|Solve| (list equations unknowns))
         (make-list-of (mapcar (lambda (root) (solution-of (car named) (car root)))
-                              (loop for (factor exponent) in (factors-with (car all) (car named))
-                                    append (loop repeat exponent append (mapcar 'list (decimal-roots factor (car named))))))))))
+                              (destructuring-bind (base size value) (with-highest-power (car all) (car named))
+                                (declare (ignore base))
+                                (loop for (factor exponent) in (factors-with (maxima-substitute value (car named) (car all)) size)
+                                      append (loop repeat exponent append (mapcar 'list (decimal-roots factor size value)))))))))))
 
 ; FindRoot[f, {x, start}], or {x, from, to} for one between them.
 (define |FindRoot| (equations &rest ranges)
