@@ -819,7 +819,7 @@
              (are-same f (attempted '$laplace value time s) :only-positive t :tolerance 1d-6))
         (simplest value) (refuse "unsure"))))
 
-; The smallest and the largest value: where the derivative is zero, at the ends, and far away.
+; The smallest and the largest value: where the derivative is zero, at the ends, and far away. Angles have no digits left further out.
 
 (define |Minimize| (f variable) (extreme-of f variable 1))
 (define |Maximize| (f variable) (extreme-of f variable -1))
@@ -830,7 +830,7 @@
          (found (mapcar (lambda (s) (cons (maxima-substitute (car s) x f) (car s))) places)))
     (when (cdr (variables-in f)) (refuse "unsolved"))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
-      (flet ((is-beyond (at) (let ((value (value-where f x at))) (and value (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (with-value (x at) (magnitude-of f)))))))))
+      (flet ((is-beyond (at) (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at)))) (and value (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (with-value (x at) (magnitude-of f)))))))))
         (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
       (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))
