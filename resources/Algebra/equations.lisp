@@ -537,9 +537,10 @@
              (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t) good)
                    (good (mapcar (lambda (values) (mapcar 'simplest values)) good))
                    ((null solved) (refuse "unsolved"))
-                   ((and (null (cdr solved)) (or (subsetp (variables-in (make-list-of equations)) unknowns) (are-linear differences unknowns)))
-                    (refuse "nosolution"))
-                   (t (or (decimal-system equations unknowns) (refuse "unsolved"))))))
+                   ((and (null (cdr solved)) (are-linear differences unknowns)) (refuse "nosolution"))
+                   ; Maxima finds none where two curves as 2 x^2 + 3 x y - y^2 = 7 meet.
+                   (t (or (and (subsetp (variables-in (make-list-of equations)) unknowns) (in-time (eliminated equations unknowns)))
+                          (decimal-system equations unknowns) (refuse "unsolved"))))))
           (t (need "to_poly_solve")
              (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
                     (found (and (is-call solved '$%union '%union) (mapcar (lambda (s) (values-of s unknowns)) (cdr solved))))
@@ -582,14 +583,13 @@
         (when (and solved (<= 1 (length (cdr solved)) most) (every (lambda (s) (is-explicit s unknown)) (cdr solved)) (cdr equations) (cdr unknowns))
           (let ((results nil) (others (remove unknown unknowns)) (rest (remove equation equations)))
             (dolist (solution (cdr solved))
-              (let* ((value (caddr solution))
-                     (smaller (mapcar (lambda (e) (maxima-substitute value unknown e)) rest))
-                     (found (let ((outcome (catch 'refused (list 'found (if (cdr others) (solve-system smaller others) (solve-single smaller (car others)))))))
-                              (and (eq (car outcome) 'found) (cadr outcome)))))
-                (dolist (values found)
-                  (let ((own value))
-                    (loop for o in others for v in values do (setq own (maxima-substitute v o own)))
-                    (push (mapcar (lambda (u) (if (eq u unknown) (simplest own) (nth (position u others) values))) unknowns) results)))))
+              (attempt
+                (catch 'refused
+                  (let* ((value (caddr solution)) (smaller (mapcar (lambda (e) (maxima-substitute value unknown e)) rest)))
+                    (dolist (values (if (cdr others) (solve-system smaller others) (solve-single smaller (car others))))
+                      (let ((own value))
+                        (loop for o in others for v in values do (setq own (maxima-substitute v o own)))
+                        (push (mapcar (lambda (u) (if (eq u unknown) (simplest own) (nth (position u others) values))) unknowns) results)))))))
             (let ((good (verified-decimals equations unknowns (nreverse results)))) (when good (return-from eliminated-by good)))))))))
 
 ; Newton's steps from several starts.
