@@ -265,6 +265,7 @@
             ((has-low-powers scaled x)
              (let ((found (solutions-of scaled)))
                (if (listp found) (mapcar (lambda (value) (divided value (number-of unit))) found) found)))
+            ((has-angle equation x) (solutions-of equation)) ; sin(50 x) = cos(3 x)
             (t (or (from-logarithms equation x) 'unsolved))))))
 (defun has-low-powers (e x)
   (every (lambda (rate) (< (max (abs (numerator rate)) (denominator rate)) 40)) (rates-in e x)))
