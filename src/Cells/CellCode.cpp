@@ -174,7 +174,7 @@ void ReadableCodeList::add(Cell& cell)
     const bool runs = isCode || IsInput(cell);
     if (!HoldsPictureData(cell))
         examined += cell.stored.text().size();
-    if (!runs && IsHarmless(*content) && HoldsNoCalls(*content))
+    if (!runs && (words.size() > MostParts || (IsHarmless(*content) && HoldsNoCalls(*content))))
         return;
     addOnce(runs ? parts : words, isCode || hidesCallsFromItsText(cell)
                                       ? ReadableCode(*ParseStringToExpr(WriteCellText(cell)))
