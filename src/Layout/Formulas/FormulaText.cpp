@@ -69,10 +69,11 @@ bool isTypedAsShown(Box const& structure, BoxTextWriting const& info)
     });
 }
 
-// It begins as what is typed behind "^" does, and is no prime.
+// It begins as what is typed behind "^" does, and is no prime. A string has children only once it is shown.
 bool isOperandScript(Box const* script)
 {
-    while (!script->is(BoxFlag::Leaf) && !script->is(BoxTypeNumber::TagBox))
+    while (!script->is(BoxTypeNumber::TagBox) && !script->is(BoxTypeNumber::TextBox) &&
+           script->childCount() > 0 && script->child(0))
         script = script->child(0);
     LexicalClass const* const lexicalClass = script->getLexicalClass();
     const bool isOperand = lexicalClass->type() >= OperandToken || lexicalClass == OpenParenLexicalClass ||
