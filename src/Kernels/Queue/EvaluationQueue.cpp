@@ -159,6 +159,9 @@ void evaluateInPlace(Notebook& notebook, SelectionAfterInsert placement)
     if (selection.type != NotebookSelection::Content || selection.content->range().isCaret())
         return;
     const LiveRef<Cell> cell(*selection.anchorCell);
+    // An option brings these, or a style sheet, and nobody has been asked about what they hide.
+    if (OutermostCell(*cell).isDocked)
+        return ReportError(TextResource::cellNotEvaluatable);
     std::unique_ptr<KernelTask> task = taskFor(*cell);
     task->kind = KernelTask::SelectedPart{
         .placement = placement,
