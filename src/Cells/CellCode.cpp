@@ -83,12 +83,13 @@ ExprObject const* groupOptionsWithCode(Cell const& cell)
     return options && !IsHarmless(*options) ? options : nullptr;
 }
 
-// What a formula means where it shows something else: its text for a kernel tells that in full.
+// What a formula means where it shows something else: its text for a kernel tells that in full, but nothing
+// of what shows, which people select.
 ExprRef withoutMeanings(ExprObject const* content)
 {
     constexpr int withoutOptions = 2;
-    if (content->isCallOf("InterpretationBox", withoutOptions))
-        return withoutMeanings(content->part(1));
+    if (content->isCallOf("InterpretationBox", withoutOptions) && HoldsNoCalls(*content->part(1)))
+        return content->part(1);
     return HasArguments(content) ? ExprMapParts(content, withoutMeanings) : ExprRef(content);
 }
 

@@ -48,6 +48,7 @@
 #include "Notebook/StyleCommands.h"
 #include "Notebook/StyleDefinitions.h"
 #include "Notebook/View/CellCursors.h"
+#include "Notebook/View/DockedCells.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Notebook/View/WindowTitle.h"
 #include "Options/CommandNumbers.h"
@@ -820,6 +821,7 @@ TEST_F(TrustInDocuments, IsAskedForWithTheWordsBelowWhatRuns)
     for (std::string const& words :
          {"Cell[" + note + ", \"Output\"]",
           std::string("Cell[BoxData[InterpretationBox[\"2\", evil[]]], \"Output\"]"),
+          "Cell[BoxData[InterpretationBox[" + evil + ", 2]], \"Output\"]",
           std::string("Cell[TextData[{Cell[BoxData[InterpretationBox[\"2\", evil[]]]], \"3\"}], \"Text\"]"),
           "Cell[TextData[{\"1+\", Cell[" + note + "]}], \"Text\"]",
           "Cell[TextData[{\"1+\", Cell[BoxData[" + evil + "], " + tiny + "]}], \"Text\"]",
@@ -835,6 +837,24 @@ TEST_F(TrustInDocuments, IsAskedForWithTheWordsBelowWhatRuns)
     }
     EXPECT_EQ(listed(R"(Cell[BoxData[StyleBox[RowBox[{"f", "[", "1", "]"}], FontColor->Hue[0]]], "Input"])"),
               "f[1]\n");
+    const std::string unseen =
+        listed(R"(Cell[BoxData[RowBox[{"f[1]", SuperscriptBox["x", "\"max\""]}]], "Output"])");
+    EXPECT_NE(unseen.find("max"), unseen.npos) << unseen;
+}
+
+// The question shows none of them, and a style sheet can bring others afterwards.
+TEST_F(TrustInDocuments, IsNotGivenToDockedCells)
+{
+    test::connectKernels();
+    const ExprRef docked = ParseStringToExpr(R"(Cell[BoxData[RowBox[{"f", "[", "1", "]"}]], "Input"])");
+    own->setOwnStyle(SetCellStyleExpr(own->ownStyle(), StyleOption::DockedCells, docked.get()));
+    UpdateDockedCells(*own);
+    for (Cell* const cell : {own->dockedCells.first(), own->cells.first()}) {
+        SelectContent(*own, *cell, 0, 1);
+        EvaluateSelectedCells(*own, {.inPlace = true});
+        EXPECT_EQ(HasEvaluation(*own), !cell->isDocked);
+        EXPECT_TRUE(test::serveUntil([&] { return !HasEvaluation(*own); }));
+    }
 }
 
 // In his own notebook nobody asks him any more, and he evaluates what he sees.
