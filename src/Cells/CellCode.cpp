@@ -179,7 +179,7 @@ void ReadableCodeList::add(Cell& cell)
         return;
     addOnce(runs ? parts : words, isCode || hidesCallsFromItsText(cell)
                                       ? ReadableCode(*ParseStringToExpr(WriteCellText(cell)))
-                                      : ReadableInput(TextOfCell(cell, TextUse::Input)));
+                                      : ReadableInput(WithoutGaps(TextOfCell(cell, TextUse::Input))));
 }
 
 void ReadableCodeList::add(Notebook& notebook)

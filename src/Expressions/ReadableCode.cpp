@@ -137,23 +137,7 @@ std::u16string ReadableCode(ExprObject const& code)
 
 std::u16string ReadableInput(std::u16string_view text)
 {
-    constexpr std::size_t longest = 40, line = 10, shown = 3;
-    const auto isPlain = [](char16_t c) { return c > u' ' && c <= u'~'; };
-    std::u16string readable;
-    while (!text.empty()) {
-        const auto end = std::ranges::find_if(text, isPlain);
-        const auto gap = text.substr(0, std::size_t(end - text.begin()));
-        const std::size_t length = gap.size() + line * std::size_t(std::ranges::count(gap, u'\n'));
-        readable += length <= longest ? std::u16string(gap)
-                                      : std::u16string(gap.substr(0, shown)) +
-                                            FromUTF8(mark(gap.size() - shown, "characters"));
-        text.remove_prefix(gap.size());
-        const auto words =
-            text.substr(0, std::size_t(std::ranges::find_if_not(text, isPlain) - text.begin()));
-        readable += words;
-        text.remove_prefix(words.size());
-    }
-    return inLines(withSignsForHidden(readable, u"\n\t"));
+    return inLines(withSignsForHidden(text, u"\n\t"));
 }
 
 std::u16string ReadableName(std::u16string_view name)

@@ -11,8 +11,7 @@
 // nothing, and names for those that only formulas have.
 std::u16string ReadableCode(ExprObject const& code);
 
-// The same for code that was typed. Where nothing but blanks and unusual characters stands for long, it is
-// told how much of that is left out: nobody looks for more behind it.
+// All of what was typed, in such lines and with these signs.
 std::u16string ReadableInput(std::u16string_view text);
 
 // Whoever names a file cannot add lines of his own to what is asked about it.

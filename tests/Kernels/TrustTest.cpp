@@ -797,8 +797,6 @@ TEST_F(TrustInDocuments, IsAskedForWithAllThatAKernelGets)
             const ExprRef input = boxes ? ExpressionFromBox(*boxes, {.isInput = true}) : nullptr;
             if (!input || ExprToString(input.get()).find("evil") == std::string::npos)
                 continue;
-            if (type.number == BoxTypeNumber::InterpretationBox && given.ends_with("}, 1"))
-                continue; // a kernel takes what it means, not what it shows
             ReadableCodeList code;
             code.add(*sent);
             EXPECT_NE(code.text().find(u"evil"), std::u16string::npos) << type.name << "[" << given << "]";
@@ -837,6 +835,10 @@ TEST_F(TrustInDocuments, IsAskedForWithTheWordsBelowWhatRuns)
     }
     EXPECT_EQ(listed(R"(Cell[BoxData[StyleBox[RowBox[{"f", "[", "1", "]"}], FontColor->Hue[0]]], "Input"])"),
               "f[1]\n");
+    const std::string abroad =
+        "Найдите все корни этого уравнения на отрезке, 请计算以下函数的导数并绘制其图形 (x)";
+    const std::string words = listed("Cell[\"" + abroad + "\", \"Text\"]");
+    EXPECT_NE(words.find(abroad), words.npos) << words;
     const std::string unseen =
         listed(R"(Cell[BoxData[RowBox[{"f[1]", SuperscriptBox["x", "\"max\""]}]], "Output"])");
     EXPECT_NE(unseen.find("max"), unseen.npos) << unseen;

@@ -159,7 +159,7 @@ void evaluateInPlace(Notebook& notebook, SelectionAfterInsert placement)
     if (selection.type != NotebookSelection::Content || selection.content->range().isCaret())
         return;
     const LiveRef<Cell> cell(*selection.anchorCell);
-    // An option brings these, or a style sheet, and nobody has been asked about what they hide.
+    // An option or a style sheet brings docked cells, and nobody has been asked about what they hide.
     if (OutermostCell(*cell).isDocked)
         return ReportError(TextResource::cellNotEvaluatable);
     std::unique_ptr<KernelTask> task = taskFor(*cell);
