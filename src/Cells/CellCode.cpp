@@ -24,6 +24,7 @@
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
+#include "Synaptor/LinkText.h"
 #include "Text/StyledText.h"
 
 #include <algorithm>
@@ -83,14 +84,23 @@ ExprObject const* groupOptionsWithCode(Cell const& cell)
     return options && !IsHarmless(*options) ? options : nullptr;
 }
 
-// What a formula means where it shows something else: its text for a kernel tells that in full, but nothing
-// of what shows, which people select.
+// What a formula means where it shows something else: its text for a kernel tells that in full.
 ExprRef withoutMeanings(ExprObject const* content)
 {
     constexpr int withoutOptions = 2;
-    if (content->isCallOf("InterpretationBox", withoutOptions) && HoldsNoCalls(*content->part(1)))
-        return content->part(1);
+    if (content->isCallOf("InterpretationBox", withoutOptions))
+        return withoutMeanings(content->part(1));
     return HasArguments(content) ? ExprMapParts(content, withoutMeanings) : ExprRef(content);
+}
+
+std::u16string stringsIn(ExprObject const& content)
+{
+    if (content.isString())
+        return DecodeLinkText(content.text());
+    std::u16string strings;
+    for (int i = 1; HasArguments(&content) && i <= content.length(); ++i)
+        strings += stringsIn(*content.part(i));
+    return strings;
 }
 
 // A kernel gets notes with the words at which they stand, and evaluates them, too.
@@ -170,16 +180,19 @@ void ReadableCodeList::add(Cell& cell)
     if (ExprObject const* const options = groupOptionsWithCode(cell))
         add(ReadableCode(*options));
     const ExprRef content = HoldsPictureData(cell) ? MakeStringExpr("") : contentOf(cell);
-    const bool isCode =
-        !content || !IsHarmless(*withoutMeanings(content.get())) || !optionsWithCode(cell.ownStyle()).empty();
+    const ExprRef shown = content ? withoutMeanings(content.get()) : nullptr;
+    const bool isCode = !shown || !IsHarmless(*shown) || !optionsWithCode(cell.ownStyle()).empty();
     const bool runs = isCode || IsInput(cell);
     if (!HoldsPictureData(cell))
         examined += cell.stored.text().size();
     if (!runs && (words.size() > MostParts || (IsHarmless(*content) && HoldsNoCalls(*content))))
         return;
-    addOnce(runs ? parts : words, isCode || hidesCallsFromItsText(cell)
-                                      ? ReadableCode(*ParseStringToExpr(WriteCellText(cell)))
-                                      : ReadableInput(WithoutGaps(TextOfCell(cell, TextUse::Input))));
+    std::vector<std::u16string>& list = runs ? parts : words;
+    if (isCode || hidesCallsFromItsText(cell))
+        return addOnce(list, ReadableCode(*ParseStringToExpr(WriteCellText(cell))));
+    addOnce(list, ReadableInput(WithoutGaps(TextOfCell(cell, TextUse::Input))));
+    if (shown != content && !HoldsNoCalls(*shown)) // people evaluate parts of that, too
+        addOnce(list, ReadableInput(WithoutGaps(stringsIn(*shown))));
 }
 
 void ReadableCodeList::add(Notebook& notebook)
