@@ -719,15 +719,15 @@ std::u16string leaveFormulaFor(Notebook& notebook, std::u16string_view typed)
     return marks;
 }
 
-// A new line behind the formula of a text is one of the text, and so is what formulas would cut: a string in
-// another language.
+// A new line behind the formula of a text, or in an empty one, is one of the text, and so is what formulas
+// would cut: a string in another language.
 void leaveFinishedFormula(Notebook& notebook)
 {
     Cell* const cell = notebook.selection.anchorCell;
     Selection const* const boxes = SelectionInBoxes(notebook.selection);
     const bool isInText =
         boxes && cell->isInline() && cell->parentCell && cell->parentCell->type == CellType::Text;
-    if (!isInText || !isBehindAll(*boxes))
+    if (!isInText || !(CellScope(*cell).shown().dataSize() == 0 || isBehindAll(*boxes)))
         return;
     if (endOfFormulaInWords(notebook))
         TypeTextAtSelection(notebook, leaveFormulaFor(notebook, u"\n"));
