@@ -23,7 +23,7 @@ enum class Contents
 {
     Same,    // it stays too
     Boxes,   // its boxes
-    Pair,    // the boxes of both
+    Scripts, // the boxes of all
     Dynamic, // evaluated by the front end, which asks for its boxes
     Cells,   // boxes in rows and columns
     Column,  // boxes in one column
@@ -65,8 +65,8 @@ constexpr DisplayedHead displayedHeads[] = {
     {"Row", "RowBox", Contents::Row, false},
     {"Framed", "FrameBox", Contents::Boxes, false},
     {"Style", "StyleBox", Contents::Boxes, false},
-    {"Subscript", "SubscriptBox", Contents::Pair, false},
-    {"Superscript", "SuperscriptBox", Contents::Pair, false},
+    {"Subscript", "SubscriptBox", Contents::Scripts, false},
+    {"Superscript", "SuperscriptBox", Contents::Scripts, false},
     {"HoldForm", "TagBox", Contents::Boxes, false},
     {"EventHandler", "TagBox", Contents::Boxes, false},
     {"Graphics", "GraphicsBox", Contents::Graphics2D},
@@ -734,15 +734,14 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
         return MakeFunctionExpr("TagBox", toBoxes(expression->part(1)), expression->head());
     if (row->head == "EventHandler")
         return makeEventBox(expression, toBoxes);
-    if (row->contents == Contents::Pair) {
-        if (expression->length() != 2)
+    if (row->contents == Contents::Scripts) {
+        if (expression->length() < 2)
             return nullptr;
         const auto toPart = [&toBoxes](ExprObject const* part) { // E₁ and m_E have letters, not numbers
             const bool isLetter = part->isSymbol() && std::string_view(part->text()).size() == 1;
             return isLetter ? MakeStringExpr(part->text()) : toBoxes(part);
         };
-        return MakeFunctionExpr(MakeSymbolExpr(row->box), toPart(expression->part(1)),
-                                toPart(expression->part(2)));
+        return MakeScriptBox(row->box, ArgumentsOf(expression), toPart);
     }
     ExprRef box =
         makeCounterpart(row->box, expression, makeContents(expression->part(1), row->contents, toBoxes));
@@ -751,6 +750,19 @@ ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBox
     if (row->contents == Contents::Column)
         return withLeftAlignment(WithTableOptions(box));
     return hasSecondContent(row->head) ? withSecondContent(std::move(box), toBoxes) : box;
+}
+
+ExprRef MakeScriptBox(std::string_view box, std::vector<ExprRef> const& parts, ExprFunction const& toBoxes)
+{
+    std::vector<ExprRef> scripts;
+    for (ExprRef const& script : std::span(parts).subspan(1)) {
+        if (!scripts.empty())
+            scripts.push_back(MakeStringExpr(","));
+        scripts.push_back(toBoxes(script.get()));
+    }
+    return MakeFunctionExpr(
+        MakeSymbolExpr(box), toBoxes(parts[0].get()),
+        scripts.size() == 1 ? scripts[0] : MakeFunctionExpr("RowBox", MakeListExpr(std::span(scripts))));
 }
 
 ExprRef MakeGraphicsBoxes(ExprObject const* primitives, bool areInSpace, ExprFunction const& toBoxes)

@@ -8,6 +8,7 @@
 #include "QuorKernel/Kernel.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -103,6 +104,24 @@ ExprRef IndexedLetters::toNames(ExprObject const* expression) const
 bool IsNameWithIndex(ExprObject const* expression)
 {
     return expression->hasHead("Subscript") && expression->length() > 1 && expression->part(1)->isSymbol();
+}
+
+static std::vector<ExprRef> indicesIn(ExprRef const& written)
+{
+    const std::vector<ExprRef> factors = ArgumentsOf(written.get());
+    const auto isIndex = [](ExprRef const& factor) { return factor->isSymbol() || factor->isNumber(); };
+    const bool areIndices = written->isCallOf(Symbol::Times) && factors.size() > 1 &&
+                            std::ranges::all_of(factors, isIndex) &&
+                            (!factors[0]->isNumber() || factors[1]->isNumber());
+    return areIndices ? factors : std::vector{written};
+}
+
+ExprRef WithEachIndex(ExprObject const* indexed)
+{
+    std::vector<ExprRef> parts = {indexed->part(1)};
+    for (int i = 2; i <= indexed->length(); ++i)
+        std::ranges::copy(indicesIn(indexed->part(i)), std::back_inserter(parts));
+    return MakeFunctionExpr(indexed->head(), std::span(parts));
 }
 
 bool IsConstantOfSolution(ExprObject const* expression)

@@ -24,6 +24,9 @@ private:
 
 // Whether it is a name such as x₀, which has nothing to do with what x and x(t) are.
 bool IsNameWithIndex(ExprObject const* expression);
+// A name or anything else, as it is written, with all of its indices. Letters or numbers beside each other
+// are one each: a_i j and a_1 2 have two. In a_2 n the number is a factor.
+ExprRef WithEachIndex(ExprObject const* indexed);
 // Of a constant in a solution: C[1], which shows as c₁, whatever value C has, but for a function.
 bool IsConstantOfSolution(ExprObject const* expression);
 // How a name is typed: f_1, or f alone.

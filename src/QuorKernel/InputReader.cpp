@@ -308,6 +308,8 @@ public:
             checkIntegrals(read, call.get());
             call = productOf(ArgumentsOf(call.get()));
         }
+        if (call->hasHead("Subscript") && call->length() > 1)
+            call = WithEachIndex(call.get());
         // A sign = binds less tightly: x^2 /. x = 3.
         if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
             call->part(1, 2)->isSymbol())
@@ -949,6 +951,15 @@ public:
         }
     }
 
+    void addIndexed(ExprObject const* name, ExprObject const* indices)
+    {
+        addToken("Subscript [", 0);
+        addOperand(name, ReadBoxes);
+        addToken(",", 0);
+        add(indices);
+        addToken("]", 0);
+    }
+
     std::vector<ExprRef> read() const
     {
         try {
@@ -1134,11 +1145,12 @@ ExprRef functionOfSlot(ExprRef value)
 // The base of a logarithm, or an index.
 ExprRef readIndexed(ExprObject const* box)
 {
-    const ExprRef index = ReadBoxes(box->part(2));
     if (box->part(1)->isString() && FunctionMeantBy(box->text(1)) == "Log")
-        return functionOfSlot(
-            MakeFunctionExpr("Log", index, MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
-    return MakeFunctionExpr("Subscript", ReadBoxes(box->part(1)), index);
+        return functionOfSlot(MakeFunctionExpr("Log", ReadBoxes(box->part(2)),
+                                               MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
+    RowText name;
+    name.addIndexed(box->part(1), box->part(2));
+    return name.read().front();
 }
 
 struct BoxReading

@@ -237,18 +237,6 @@ ExprRef derivativeBox(std::vector<ExprRef> const& given, ExprFunction const& toB
     return rowOf({MakeFunctionExpr("FractionBox", above, below), factorBox(given[0].get(), toBoxes)});
 }
 
-ExprRef indexBox(std::vector<ExprRef> const& given, ExprFunction const& toBoxes)
-{
-    std::vector<ExprRef> indices;
-    for (ExprRef const& index : std::span(given).subspan(1)) {
-        if (!indices.empty())
-            indices.push_back(sign(u","));
-        indices.push_back(toBoxes(index.get()));
-    }
-    return MakeFunctionExpr("SubscriptBox", toBoxes(given[0].get()),
-                            indices.size() == 1 ? indices[0] : rowOf(indices));
-}
-
 ExprRef matrixBox(std::vector<ExprRef> const& given, ExprFunction const& toBoxes)
 {
     std::vector<ExprRef> rows;
@@ -299,7 +287,7 @@ ExprRef MakeMaximaBox(ExprObject const* expression, ExprFunction const& toBoxes)
 {
     const std::string_view name = headInMaxima(expression);
     if (name == "@" && expression->length() > 1)
-        return indexBox(ArgumentsOf(expression), toBoxes);
+        return MakeScriptBox("SubscriptBox", ArgumentsOf(expression), toBoxes);
     if (name == "{")
         return setBox(ArgumentsOf(expression), toBoxes);
     return name == "matrix" && expression->length() > 0 ? matrixBox(ArgumentsOf(expression), toBoxes)

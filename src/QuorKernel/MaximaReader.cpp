@@ -6,6 +6,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "QuorKernel/FormWriter.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/MaximaNotation.h"
 #include "QuorKernel/Sentences.h"
@@ -281,7 +282,7 @@ private:
         addPieces(box->part(2), pieces);
         for (ExprRef const& index : arguments(pieces))
             parts.push_back(index);
-        return MaximaCall("@", parts);
+        return WithEachIndex(MaximaCall("@", parts).get());
     }
 
     std::size_t takeCall(Pieces pieces, ExprRef head, std::vector<ExprRef>& prepared) const
