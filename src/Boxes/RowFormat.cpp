@@ -126,13 +126,20 @@ private:
     int messageMarks = 0;
 };
 
+// In which a_1 2 has two numbers, and no product of them.
+bool isIndex(RowBox const& row)
+{
+    return row.parent && row.parent->is(BoxFlag::Scripts) &&
+           static_cast<ScriptsBox const&>(*row.parent).lowerScript() == &row;
+}
+
 // Which character shows the product of two neighbours: nothing, a space, or a sign between numbers.
 class ProductSigns
 {
 public:
     ProductSigns(RowBox& row, CellStyle const* style)
         : row(row), isSpaced(isOn(style, StyleOption::AutoSpacing)),
-          showsSign(isOn(style, StyleOption::AutoMultiplicationSymbol)),
+          showsSign(isOn(style, StyleOption::AutoMultiplicationSymbol) && !isIndex(row)),
           isZeroWidth(isOn(style, StyleOption::ZeroWidthTimes)),
           isAsInBooks(isOn(style, StyleOption::TraditionalFunctionNotation)),
           isInScript(ScriptLevelOf(style) > 1)

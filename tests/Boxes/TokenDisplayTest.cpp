@@ -63,13 +63,14 @@ TEST(TokenDisplay, HasGapsBetweenNumbersWhereFormulasAreReadAndSignsWhereTheyAre
     }
 }
 
-TEST(TokenDisplay, HasNoProductsInPlanesAndSpaceGroups)
+TEST(TokenDisplay, HasNoProductsInPlanesSpaceGroupsAndIndices)
 {
     for (char const* const signs : {
              R"(RowBox[{OverscriptBox["1", "_"], "10"}])",
              R"(RowBox[{"1", " ", "0", " ", OverscriptBox["1", "_"], " ", "0"}])",
              R"(RowBox[{SubscriptBox["2", "1"], SubscriptBox["2", "1"], "2"}])",
              R"(RowBox[{FractionBox["1", "2"], " ", FractionBox["1", "2"]}])",
+             R"(SubscriptBox["a", RowBox[{"1", " ", "2"}]])",
          })
         EXPECT_FALSE(showsProduct(signs, "Output", "TraditionalForm")) << signs;
     // Nor gaps that nobody typed.
