@@ -53,6 +53,13 @@ constexpr struct
                   "draws such a curve."},
     {"TableForm", "Grid[x] shows the rows of a list as a table."}};
 
+// Empty where there is none.
+std::string textOnOtherWay(std::string_view name)
+{
+    auto const* const found = std::ranges::find(ways, name, [](auto const& each) { return each.typed; });
+    return found == std::end(ways) ? "" : Told("The calculator has no {1}.", {name}) + ' ' + Told(found->way);
+}
+
 bool isOneOf(std::span<std::string_view const> names, ExprObject const* symbol)
 {
     return symbol->isSymbol() && std::ranges::find(names, std::string_view(symbol->text())) != names.end();
@@ -286,9 +293,9 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     const bool isKnown = isKnownHead(call->head());
     if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
         return remark;
-    for (auto const& [typed, way] : ways)
-        if (!isKnown && call->hasHead(typed.data()))
-            return Remark{"way", Told("The calculator has no {1}.", {typed}) + ' ' + Told(way)};
+    if (!isKnown && call->head()->isSymbol())
+        if (const std::string way = textOnOtherWay(call->head()->text()); !way.empty())
+            return Remark{"way", way};
     if (!isKnown && Kernel::running().algebra.isInstalled() && call->head()->isSymbol())
         return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
     if (!isKnown)
@@ -482,6 +489,8 @@ std::string TextOnUnknownFunction(std::string_view name)
                     {name});
     if (const std::string_view form = CallFormOf(name); !form.empty()) // D(x^2)
         return Told("This is written {1}.", {form});
+    if (const std::string way = textOnOtherWay(name); !way.empty())
+        return way;
     for (const std::string_view known : FunctionNames())
         if (known.size() > 2 && AreAlikeNames(known, name)) {
             const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));
