@@ -188,11 +188,11 @@
         ((and (is-call e 'mexpt) (< (caddr e) 0)) (cons ($num ($ratsimp (cadr e))) (divisors-in (cadr e) x)))
         (t (mapcan (lambda (part) (divisors-in part x)) (cdr e)))))
 
-; The value at each root of the polynomial.
+; The value at each root of the polynomial. Whether one of a high degree is a polynomial of another takes minutes to find out.
 (defun roots-of (polynomial x value)
   (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
          (three (and (eql degree 3) (null letters) (real-roots-of-cubic polynomial x)))
-         (found (or three (explicit-solutions polynomial x)))
+         (found (or three (let (($solvedecomposes (<= degree 12))) (explicit-solutions polynomial x))))
          (roots (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest (maxima-substitute root x value))) found))))
     (cond ((and roots (or letters (every (lambda (root) (< (size-of root) longest-solution)) roots))) roots)
           (letters (refuse "unsolved"))
@@ -227,11 +227,12 @@
                                   (times size (call-of '%cos (plus (divided (call-of '%acos cosine) 3)
                                                                   (times (number-of (/ (* -2 k) 3)) '$%pi)))))))))))))
 
+; Real ones come first: of all the rates of interest for 24 months one is wanted.
 (defun sorted-solutions (solutions)
-  (let ((numbers (mapcar (lambda (solution) (sure-real-at (car solution))) solutions)))
-    (if (and (notany 'null numbers) (notany (lambda (solution) (has-variables (car solution))) solutions))
-        (mapcar 'cdr (sort (mapcar 'cons numbers solutions) '< :key 'car))
-        solutions)))
+  (if (some (lambda (solution) (has-variables (car solution))) solutions)
+      solutions
+      (let ((numbered (mapcar (lambda (solution) (cons (sure-real-at (car solution)) solution)) solutions)))
+        (mapcar 'cdr (append (sort (remove nil numbered :key 'car) '< :key 'car) (remove-if 'car numbered))))))
 
 ; Roots, exponentials, logarithms, absolute values and angles: real solutions, with all their periods. A search that took too
 ; long says nothing of how many there are.
