@@ -159,12 +159,21 @@
 (defconstant longest-solution 90)
 ; To simplify the roots of most polynomials of degree 4 takes seconds, and leaves them too long.
 (defun can-become-short (roots) (every (lambda (root) (< (size-of root) (* 2 longest-solution))) roots))
+; Of more solutions the real ones are enough: one of the 360 rates of interest for 30 years is wanted.
+(defconstant most-solutions 20)
 (defun solve-fraction (equation x)
   (destructuring-bind (base size value) (with-highest-power equation x)
-    (sorted-solutions
-      (loop for (factor) in (factors-with (maxima-substitute value x equation) size)
-            append (verified (list (list '(mequal simp) (maxima-substitute base size factor) 0)) (list x)
-                             (mapcar 'list (roots-of factor size value)))))))
+    (let ((factors (mapcar 'car (factors-with (maxima-substitute value x equation) size))) (letters (remove x (variables-in equation))))
+      (flet ((solutions (roots)
+               (sorted-solutions
+                 (loop for factor in factors
+                       append (verified (list (list '(mequal simp) (maxima-substitute base size factor) 0)) (list x)
+                                        (mapcar 'list (funcall roots factor size value)))))))
+        (or (and (null letters) (> (loop for factor in factors sum ($hipow ($expand factor) size)) most-solutions)
+                 (let ((real (solutions 'real-roots-of)))
+                   (when (and real (notany (lambda (fact) (involves fact x)) *assumptions*)) (note "real"))
+                   real))
+            (solutions 'roots-of))))))
 ; Of (1 + x)^360 the power is looked for first, since no digits are left where it is written out: 1 + x, a letter for that,
 ; and x by that letter.
 (defun with-highest-power (equation x)
@@ -197,6 +206,14 @@
     (cond ((and roots (or letters (every (lambda (root) (< (size-of root) longest-solution)) roots))) roots)
           (letters (refuse "unsolved"))
           (t (note "decimals") (decimal-roots polynomial x value)))))
+
+(defun real-roots-of (polynomial x value)
+  (let ((exact (let (($solvedecomposes nil)) (explicit-solutions polynomial x))) (closeness (list '(rat simp) 1 (expt 10 30))))
+    (if (and exact (can-become-short exact))
+        (loop for root in exact when (real-at root) collect (simplest (maxima-substitute root x value)))
+        (loop for (nil nil root) in (cdr (attempted '$realroots polynomial closeness))
+              do (note "decimals") (setq *has-decimals* t)
+              collect ($float (maxima-substitute root x value))))))
 
 ; Roots beside each other, as those of x (1 + 3x)^3 = 10^-13, take most of the digits. Maxima finds some of them in doubles alone.
 ; The smallest roots come first, and so do the values of those in a power.
@@ -255,7 +272,7 @@
 (defun are-all (solutions equation x letters)
   (let ((missing nil))
     (at-points letters 3
-      (lambda () (unless missing (setq missing (not (are-among (real-zeros (difference-of equation) x *close-places*) solutions))))) t)
+      (lambda () (unless missing (setq missing (not (are-among (real-zeros (difference-of equation) x *close-places*) solutions))))))
     (not missing)))
 
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.

@@ -256,6 +256,7 @@ constexpr MessageText messages[] = {
     {"points", "A fit goes by points of two numbers. Of two lists x and y, Transpose[{x, y}] makes them, and "
                "d[[All, {1, 2}]] has those of a table d."},
     {"range", "This needs a range: {x, 0, 1}."},
+    {"real", "There are more than 20 solutions. These are the real ones; NSolve lists all as decimals."},
     {"rules", "What is replaced is written x -> 3."},
     {"shapes", "The sizes of these matrices or lists don't fit."},
     {"singular", "This matrix has no inverse."},
