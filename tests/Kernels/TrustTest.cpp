@@ -675,12 +675,22 @@ TEST_F(TrustInDocuments, IsNotGivenToWhatWasTakenOutBefore)
     Clipboard cut;
     SelectBracket(*foreign, *foreign->cells.last());
     ASSERT_TRUE(CutSelection(*foreign, cut));
-    WhenTrusted(*foreign, {}, [] {});
-    const CountedRef<ItemDialog> question(FindDialogWindow(DialogID::TrustedPath, window.get()));
-    ASSERT_TRUE(question);
-    EXPECT_EQ(question->item(TrustedPathItem::Code).text().toUTF8(), "");
-    answer(*question, TrustedPathItem::Enable);
+    int evaluations = 0;
+    WhenTrusted(*foreign, {}, [&] { ++evaluations; });
+    const auto agree = [&](char const* shown) {
+        const CountedRef<ItemDialog> question(FindDialogWindow(DialogID::TrustedPath, window.get()));
+        ASSERT_TRUE(question);
+        EXPECT_EQ(question->item(TrustedPathItem::Code).text().toUTF8(), shown);
+        answer(*question, TrustedPathItem::Enable);
+    };
+    EXPECT_TRUE(foreign->changes().undo());
+    agree("");
+    EXPECT_FALSE(IsTrusted(*foreign)) << "taken back while the reader thought";
+    EXPECT_TRUE(foreign->changes().redo());
+    agree("Run[1]\n");
+    agree("");
     EXPECT_TRUE(IsTrusted(*foreign));
+    EXPECT_EQ(evaluations, 1);
     EXPECT_TRUE(IsFromElsewhere(cut.notebook())) << "pasted";
 
     EXPECT_TRUE(foreign->changes().undo());

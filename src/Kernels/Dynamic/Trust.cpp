@@ -12,6 +12,7 @@
 #include "Kernels/Dynamic/KeptExpressions.h"
 #include "Kernels/Dynamic/NumberedObjects.h"
 #include "Kernels/KernelTask.h"
+#include "Notebook/ChangeTime.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookWindows.h"
 #include "Notebook/View/WindowTitle.h"
@@ -124,16 +125,30 @@ std::u16string nameOf(Notebook& notebook)
                                      : std::u16string_view(FromUTF8(file)));
 }
 
+void ask(Notebook& notebook, ReadableCodeList first, std::function<void()> agreed);
+
+// Whoever agrees has agreed to all that the notebook holds, and sees it.
 class TrustDialog final : public ItemDialog
 {
 public:
-    TrustDialog(Notebook& notebook, ReadableCodeList code, std::function<void()> agreed)
+    // First stands what he has clicked on.
+    TrustDialog(Notebook& notebook, ReadableCodeList first, std::function<void()> agreed)
         : ItemDialog(DialogID::TrustedPath), notebook(notebook), asked(notebook.origin),
-          code(std::move(code)), agreed(std::move(agreed))
+          changed(NotebookChangeTime(notebook)), first(std::move(first)),
+          code(allCodeOf(notebook, this->first)), agreed(std::move(agreed))
     {}
-    bool isOutdated() const { return !notebook || notebook->origin != asked; }
 
 private:
+    static ReadableCodeList allCodeOf(Notebook& notebook, ReadableCodeList code)
+    {
+        for (ExprRef const& refused : refusedIn(notebook))
+            code.add(ReadableCode(*refused));
+        code.add(notebook);
+        return code;
+    }
+    // The file has changed since, or the user has brought back what he had taken out.
+    bool isOutdated() const { return notebook->origin != asked || NotebookChangeTime(*notebook) != changed; }
+
     bool fillItems(bool) override
     {
         item(Item::Question).setText(FormatAlertText(TextResource::trustDynamicContentText, {}));
@@ -155,8 +170,7 @@ private:
         if (!isAnswer || !notebook || notebook->origin->trust != asked->trust)
             return isAnswer;
         if (chosen == Item::Enable && isOutdated()) {
-            // The file has changed since, and nobody has seen what it holds now.
-            decide(*notebook, Trust::Open);
+            ask(*notebook, first, agreed);
             return true;
         }
         decide(*notebook, chosen == Item::Enable ? Trust::Given : Trust::Refused);
@@ -170,21 +184,18 @@ private:
 
     LiveRef<Notebook> const notebook;
     ContentOriginRef const asked; // of what the question shows
-    ReadableCodeList const code;
+    double const changed;         // when that was
+    ReadableCodeList const first, code;
     std::function<void()> const agreed;
 };
 
-// Whoever agrees has agreed to all that the notebook holds, and sees it. A question that is open already
-// shows other code.
-void ask(Notebook& notebook, ReadableCodeList code, std::function<void()> agreed)
+// A question that is open already shows other code.
+void ask(Notebook& notebook, ReadableCodeList first, std::function<void()> agreed)
 {
-    for (ExprRef const& refused : refusedIn(notebook))
-        code.add(ReadableCode(*refused));
-    code.add(notebook);
     DesktopWindow* const window = notebook.window();
     if (ItemDialog* const open = FindDialogWindow(DialogID::TrustedPath, window))
         open->close();
-    ItemDialog::create(CountedRef<TrustDialog>::make(notebook, std::move(code), std::move(agreed)),
+    ItemDialog::create(CountedRef<TrustDialog>::make(notebook, std::move(first), std::move(agreed)),
                        {.owner = window});
 }
 
