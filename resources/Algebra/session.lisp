@@ -211,6 +211,12 @@
   (defun $load (name)
     (let ((file ($file_search1 name '((mlist) $file_search_maxima $file_search_lisp))))
       (if (is-package file) (among-packages (funcall load file)) (let ((*loads-code* t)) (funcall load file))))))
+; Maxima takes whatever is called otherwise for Lisp. People call load for their data, too.
+(let ((load #'loadfile) (compiled (pathname-type (compile-file-pathname "a.lisp"))))
+  (defun loadfile (file &rest options)
+    (when (and (eq ($file_type file) '$object) (not (equal (pathname-type file) compiled)))
+      (merror "~a is no program, whose name would end in .mac or .lisp. read_matrix reads tables." file))
+    (apply load file options)))
 ; So are functions that nobody has loaded, as eigenvalues, and examples.
 (dolist (name '(load-function aload $aload_mac))
   (let ((load (symbol-function name)))

@@ -356,11 +356,13 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     folder.write("picture.xpm", "/* XPM */\nstatic char *a[] = {\n#,(progn (si::system \"touch " + trace +
                                     "\") \"1 1 1 1\")\n\"a c #FF0000\"\n\"a\"\n");
     folder.write("values.txt", "''(system(\"touch " + trace + "\"))\n");
+    folder.write("table.txt", "(si::system \"touch " + trace + "\")\n1 2\n");
     folder.write("own.mac", "seven: 7$ f(x) := ''(seven*x)$\n");
     expectAnswer("load(draw)$ read_xpm(\"" + folder.path() + "/picture.xpm\")", "hold code");
     expectAnswer("file: openr(\"" + folder.path() + "/values.txt\")$ parse_string(readline(file))",
                  "hold code");
     expectAnswer("read_matrix(\"|touch " + trace + "\")", "no such file");
+    expectAnswer("load(\"" + folder.path() + "/table.txt\")", "no program");
     EXPECT_FALSE(std::filesystem::exists(trace)) << "when data are read";
     expectAnswer("load(\"" + folder.path() + "/own.mac\")$ f(2)", "14");
 
