@@ -229,6 +229,8 @@ bool InitStartupDirectories(DirectoryChoices const& choices)
     directories.userDocuments = GetUserDocumentsDirectory();
     directories.desktop = userFolder("XDG_DESKTOP_DIR", "Desktop");
     directories.downloads = userFolder("XDG_DOWNLOAD_DIR", "Downloads");
+    const std::string temporary = fromStart(environmentValue({"TMPDIR"}));
+    directories.temporary = IsDirectoryPath(temporary) ? temporary : "/tmp";
     setUserDirectories(directories, choices.preferences);
     unwritableSettings.clear();
 

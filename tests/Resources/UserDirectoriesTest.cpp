@@ -23,7 +23,7 @@ protected:
     }
     void TearDown() override
     {
-        for (char const* name : {"QUORVELLINE_USERBASE", "QUORVELLINE_ADDONS"})
+        for (char const* name : {"QUORVELLINE_USERBASE", "QUORVELLINE_ADDONS", "TMPDIR"})
             unsetenv(name);
         for (auto const& [name, value] : before)
             setenv(name, value.c_str(), 1);
@@ -40,6 +40,7 @@ protected:
 TEST_F(UserDirectories, StandWhereTheDesktopHasThem)
 {
     setenv("XDG_CACHE_HOME", "relative", 1);
+    setenv("TMPDIR", home.path().c_str(), 1); // where mail programs leave what is opened from there
     home.write(".config/user-dirs.dirs",
                "# comment\nXDG_DOCUMENTS_DIR=\"$HOME/Papers\"\nXDG_DESKTOP_DIR=\"\"\n");
     ASSERT_TRUE(InitStartupDirectories({}));
@@ -49,6 +50,7 @@ TEST_F(UserDirectories, StandWhereTheDesktopHasThem)
     EXPECT_EQ(directories.caches, home / ".cache/Quorvelline");
     EXPECT_EQ(directories.userDocuments, home / "Papers");
     EXPECT_EQ(directories.desktop, home / "Desktop");
+    EXPECT_EQ(directories.temporary, home.path());
     EXPECT_EQ(directories.base, "/usr/local/share/Quorvelline");
     EXPECT_TRUE(std::filesystem::is_directory(directories.settings + "/FrontEnd"));
     EXPECT_TRUE(std::filesystem::is_directory(directories.userBase + "/SystemFiles/FrontEnd/StyleSheets"));
