@@ -11,14 +11,17 @@
 ;   (Pictures "/tmp/mine") how the names of plots begin
 ;   (Key "4f0c")          which no text knows that is printed
 ;
-; To try it: printf ':lisp (progn (load "session.lisp") (serve-session))\n(|Input| 1 "diff(sin(x)/x, x)")\n' | maxima --very-quiet
+; To try it: printf ':lisp (progn (load "session.lisp") (serve-session) ($quit))\n(|Input| 1 "diff(sin(x)/x, x)")\n' | maxima --very-quiet
 (in-package :maxima)
 
 ; The kernel has descriptors of its own for these. What maxima starts shares the standard ones, and writes between any two characters.
 (defun open-output (name) (or (ignore-errors (open name :direction :output :if-exists :append)) *standard-output*))
-(defvar *requests* (or (ignore-errors (open "/dev/fd/3")) *standard-input*))
-(defvar *answers* (open-output "/dev/fd/4"))
-(defvar *answer-places* (open-output "/dev/stdout"))
+(defvar *requests*) (defvar *answers*) (defvar *answer-places*)
+; Not while this is loaded: whoever tries it by hand has the file itself open there.
+(defun open-streams ()
+  (setq *requests* (or (ignore-errors (open "/dev/fd/3")) *standard-input*)
+        *answers* (open-output "/dev/fd/4")
+        *answer-places* (open-output "/dev/stdout")))
 (defvar *key* "")
 (defun write-mark (code stream) (write-string (concatenate 'string (string (code-char code)) *key*) stream) (finish-output stream))
 (defun begin-answer () (finish-output *terminal-io*) (finish-output *standard-output*) (write-mark 1 *answer-places*))
@@ -510,6 +513,7 @@
       (:|Key| (setq *key* (car given))))))
 
 (defun serve-session ()
+  (open-streams)
   #+gcl (setq compiler::*suppress-compiler-notes* t compiler::*suppress-compiler-warnings* t)
   (setq $display2d nil $ratprint nil $linel 100000)
   (loop
