@@ -32,7 +32,7 @@ bool isIndexed(ExprObject const* expression, std::vector<ExprRef> const& counter
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(expression);
     return std::all_of(parts.begin() + 1, parts.end(), [&](ExprRef const& index) {
-        return index->isMachineInteger() ||
+        return index->isMachineInteger() || index->isCallOf(Symbol::Equal, 2) ||
                (index->isSymbol() && std::ranges::find(counters, index) == counters.end());
     });
 }
@@ -154,6 +154,8 @@ std::string FormulaAsTyped(ExprObject const* expression)
 
 bool IsLabel(ExprObject const* index)
 {
+    if (index->isCallOf(Symbol::Equal, 2))
+        return true;
     const std::string_view name = index->isSymbol() ? index->text() : "i";
     return name != "i" && name != "j" && name != "k";
 }

@@ -34,7 +34,8 @@ std::string NameAsTyped(ExprObject const* name);
 // Its input form, with all names as they are typed.
 std::string FormulaAsTyped(ExprObject const* expression);
 
-// Whether it is a label, as in σ_x, whatever value x has. By i, j and k entries are numbered.
+// Whether it is a label, as in σ_x and c_(t = 0), whatever value x and t have. By i, j and k entries are
+// numbered.
 bool IsLabel(ExprObject const* index);
 // So they are by the variable of a loop.
 bool IsOwnLabel(ExprObject const* index);

@@ -233,7 +233,8 @@ ExprRef callOfOperator(ExprObject const* read)
 // tightly, as in a · b × c.
 constexpr std::string_view productSigns[] = {"Multiplication", "DotOperator"};
 
-// Neither factors nor what stands behind /. give a name a value: P(X = 2), x^2 /. {x = 3}.
+// Neither what stands in a structure, such as an index, nor factors nor what stands behind /. give a name a
+// value: P(X = 2), x^2 /. {x = 3}.
 ExprRef assigningNothing(ExprRef const& part)
 {
     if (part->isList() && !part->isPackedArray())
@@ -309,7 +310,8 @@ public:
             call = productOf(ArgumentsOf(call.get()));
         }
         if (call->hasHead("Subscript") && call->length() > 1)
-            call = WithEachIndex(call.get());
+            call = ExprMapParts(WithEachIndex(call.get()).get(),
+                                [](ExprObject const* part) { return assigningNothing(ExprRef(part)); });
         // A sign = binds less tightly: x^2 /. x = 3.
         if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
             call->part(1, 2)->isSymbol())
@@ -733,15 +735,14 @@ std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> ope
     }
 }
 
-ExprRef divide(ExprRef dividend, ExprRef divisor)
-{
-    return MakeFunctionExpr(Symbol::Times, dividend,
-                            MakeFunctionExpr(Symbol::Power, divisor, MakeIntegerExpr(-1)));
-}
-
 ExprRef power(ExprRef base, ExprRef exponent)
 {
-    return MakeFunctionExpr(Symbol::Power, base, exponent);
+    return MakeFunctionExpr(Symbol::Power, assigningNothing(base), assigningNothing(exponent));
+}
+
+ExprRef divide(ExprRef dividend, ExprRef divisor)
+{
+    return MakeFunctionExpr(Symbol::Times, assigningNothing(dividend), power(divisor, MakeIntegerExpr(-1)));
 }
 
 bool isRow(ExprObject const* box)

@@ -233,7 +233,20 @@ bool beginsWithSign(StyledText const& text, TextSelection const& selection)
 
 constexpr std::u16string_view ScriptSigns = u"^_";
 
-// Among words, too, ^ raises and _ lowers, once a formula is made of them.
+// Such as the (-E of e^(-E, perhaps behind a sign.
+bool beginsWithOpenBracket(std::u16string_view script)
+{
+    script.remove_prefix(std::min(script.find_first_not_of(u"+-"), script.size()));
+    for (std::size_t end = script.size(); end > 0; --end) {
+        end -= InsideOpenBracket(script.substr(0, end)).size();
+        if (end <= 1)
+            return end == 1;
+    }
+    return false;
+}
+
+// Among words, too, ^ raises and _ lowers, once a formula is made of them. What comes into a bracket that is
+// still open could not follow it there.
 BoxSlot boxesOfWords(std::u16string_view words, CellStyle* style)
 {
     const auto isOther = [](char16_t c) { return c == u'\\' || c == u'"' || IsLinearSyntaxCharacter(c); };
@@ -242,10 +255,10 @@ BoxSlot boxesOfWords(std::u16string_view words, CellStyle* style)
         std::ranges::any_of(words, isOther))
         return CreateBoxFromText(words, style, true);
     std::u16string spelled = u"\\!\\(";
-    for (const char16_t c : words) {
-        if (isSign(c))
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        if (isSign(words[i]) && !beginsWithOpenBracket(words.substr(i + 1)))
             spelled += u'\\';
-        spelled += c;
+        spelled += words[i];
     }
     return CreateBoxFromText(spelled + u"\\)", style, true);
 }

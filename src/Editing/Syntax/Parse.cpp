@@ -575,19 +575,18 @@ static std::u16string_view nameInScripts(Box const& box)
     return inner.is(BoxFlag::SubSuperscript) ? nameInScripts(*inner.child(0)) : inner.characters();
 }
 
-// In traditional notation log [X] is no call, but the logarithm of a concentration, and what that is divided
-// by belongs to it: log [A⁻]/[HA]. A small letter in there is a variable, as in ln[x]/x.
+// In traditional notation k [X] is a product, too, and log[X] the logarithm of a concentration: what that is
+// divided by belongs to it, as in log[A⁻]/[HA]. A small letter in there is a variable, as in ln[x]/x.
 bool Parser::beginsConcentration()
 {
     Box const* const substance = line.rightBox();
-    if (!substance || LexicalClassOf(*substance)->type() != OperandToken || !line.rightBox(1) ||
-        LexicalClassOf(*line.rightBox(1)) != CloseBracketLexicalClass)
+    if (!substance || LexicalClassOf(*substance)->type() != OperandToken)
         return false;
+    if (!beginsCall())
+        return true;
     const std::u16string_view name = nameInScripts(*substance);
-    if (name.empty() || (name.size() == 1 && !IsASCIIUpperCase(name[0])))
-        return false;
-    reduceFor(CallParenLexicalClass);
-    if (topInfo->type() != OperandToken || top <= 0)
+    if (!line.rightBox(1) || LexicalClassOf(*line.rightBox(1)) != CloseBracketLexicalClass || name.empty() ||
+        (name.size() == 1 && !IsASCIIUpperCase(name[0])))
         return false;
     const std::u16string_view word = nameInScripts(*line.leftBoxes()[std::size_t(top) - 1]);
     return word == u"ln" || word == u"log" || word == u"lg";
