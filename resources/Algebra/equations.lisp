@@ -502,10 +502,12 @@
   (let ((value (value-where f x at))) (and value (<= (abs value) (* tolerance (with-value (x at) (magnitude-of f)))))))
 (defun is-close-to-zero (f x at) (is-zero-at f x at 1d-5))
 (defun touches-zero (f x at) (and (is-zero-at f x at) (stands-alone f x at)))
-; e^-x is nothing from 745 on, and no zero there. Of sqrt(x^2 + 1) - x only lost digits have signs where x is large.
+; e^-x is nothing from 745 on, and no zero there: what stands beside one is a number that doubles still have. Of
+; sqrt(x^2 + 1) - x only lost digits have signs where x is large.
 (defun stands-alone (f x zero)
   (every (lambda (step)
-           (let ((beside (+ zero (* step (if (zerop zero) 1 zero))))) (not (is-zero-at f x beside))))
+           (let* ((beside (+ zero (* step (if (zerop zero) 1 zero)))) (value (value-where f x beside)))
+             (not (or (is-zero-at f x beside) (and value (< (abs value) 1d-300))))))
          '(-0.01d0 0.01d0)))
 
 (defun sign-changes (f x places)
@@ -562,7 +564,8 @@
                           (decimal-system equations unknowns) (refuse "unsolved"))))))
           (t (need "to_poly_solve")
              (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
-                    (found (and (is-call solved '$%union '%union) (mapcar (lambda (s) (values-of s unknowns)) (cdr solved))))
+                    ; Those with conditions are found by elimination, as are all others.
+                    (found (and (is-call solved '$%union '%union) (every 'is-list (cdr solved)) (mapcar (lambda (s) (values-of s unknowns)) (cdr solved))))
                     (good (verified equations unknowns (remove nil found))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
                (or (with-periods-numbered good) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
