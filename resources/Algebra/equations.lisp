@@ -407,12 +407,15 @@
         (t (dolist (part (cdr e) found) (setq found (period-constants part found))))))
 
 ; An imaginary period leads to no other real solution, nor does one within an exponent: e^(3 + 2 pi i c).
+(defun without-imaginary-periods (values)
+  (dolist (constant (period-constants (make-list-of values)) values)
+    (when (or (some (lambda (value) (involves ($ratcoef ($expand value) constant) '$%i)) values)
+              (every (lambda (value) (does-nothing constant value)) values))
+      (setq values (mapcar (lambda (value) (maxima-substitute 0 constant value)) values)))))
 (defun real-ones (values letters)
   (let ((results nil))
     (dolist (value values (nreverse results))
-      (dolist (constant (period-constants value))
-        (let ((step ($ratcoef ($expand value) constant)))
-          (when (or (involves step '$%i) (does-nothing constant value)) (setq value (maxima-substitute 0 constant value)))))
+      (setq value (car (without-imaginary-periods (list value))))
       (let ((constants (period-constants value)))
         (when constants
           (setq value (maxima-substitute '$%z1 (car constants) value))
@@ -564,11 +567,34 @@
                           (decimal-system equations unknowns) (refuse "unsolved"))))))
           (t (need "to_poly_solve")
              (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
-                    ; Those with conditions are found by elimination, as are all others.
-                    (found (and (is-call solved '$%union '%union) (every 'is-list (cdr solved)) (mapcar (lambda (s) (values-of s unknowns)) (cdr solved))))
-                    (good (verified equations unknowns (remove nil found))))
+                    (found (mapcar (lambda (s) (without-imaginary-periods (values-of s unknowns))) (solutions-in solved)))
+                    (good (verified equations unknowns (without-copies (remove nil found)))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
-               (or (with-periods-numbered good) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
+               (or (with-periods-numbered good) (solutions-of-factors equations unknowns) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
+
+; Maxima names conditions of some of them, which numbers tell as well.
+(defun solutions-in (solved)
+  (cond ((is-list solved) (list solved)) ((is-call solved '$%union '%union '$%if '%if) (mapcan 'solutions-in (cdr solved)))))
+(defun without-copies (solutions) (remove-duplicates solutions :test (lambda (a b) (every 'alike1 a b)) :from-end t))
+
+; A product is zero where one of its factors is: n = 2 n e^-p where n = 0, and where e^p = 2.
+(defun solutions-of-factors (equations unknowns)
+  (let* ((equation (find-if (lambda (e) (cdr (factors-of-zero e unknowns))) equations)) (is-complete t)
+         (found (loop for factor in (and equation (factors-of-zero equation unknowns))
+                      for outcome = (let ((others (substitute (list '(mequal simp) factor 0) equation equations)))
+                                      (catch 'refused (list 'found (solve-system others unknowns))))
+                      if (eq (car outcome) 'found) append (cadr outcome)
+                      else unless (equal (car outcome) "nosolution") do (setq is-complete nil)))
+         (good (verified equations unknowns (without-copies found))))
+    (when (and good (not is-complete)) (note "found"))
+    good))
+(defun factors-of-zero (equation unknowns)
+  (let ((product ($factor (difference-of equation))))
+    (loop for factor in (if (is-call product 'mtimes) (cdr product) (list product))
+          when (and (some (lambda (u) (involves factor u)) unknowns)
+                    (not (is-power-of-e factor))
+                    (not (and (is-call factor 'mexpt) (is-rational (caddr factor)) (< (fraction-from (caddr factor)) 0))))
+            collect factor)))
 
 (defun are-linear (functions unknowns)
   (every (lambda (f) (every (lambda (u) (let ((slope ($diff f u))) (notany (lambda (other) (involves slope other)) unknowns))) unknowns)) functions))
