@@ -559,11 +559,14 @@
                   ; Maxima misses some of them.
                   (good (verified-decimals equations unknowns (if are-decimals (append (in-time (eliminated-by equations unknowns 1)) found) found))))
              (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t) good)
-                   (good (mapcar (lambda (values) (mapcar 'simplest values)) good))
+                   (good (mapcar (lambda (values) (mapcar 'simplest values))
+                                 (if (are-linear differences unknowns) good (with-missing-ones good equations unknowns))))
                    ((null solved) (refuse "unsolved"))
                    ((and (null (cdr solved)) (are-linear differences unknowns)) (refuse "nosolution"))
-                   ; Maxima finds none where two curves as 2 x^2 + 3 x y - y^2 = 7 meet.
-                   (t (or (and (subsetp (variables-in (make-list-of equations)) unknowns) (in-time (eliminated equations unknowns)))
+                   ; Maxima finds none where two curves as 2 x^2 + 3 x y - y^2 = 7 meet, nor often where the root of one equation stands in
+                   ; the other.
+                   (t (or (and (or (subsetp (variables-in (make-list-of equations)) unknowns) (some (lambda (e) (has-one-of unknowns e)) equations))
+                               (short-enough (in-time (eliminated equations unknowns))))
                           (decimal-system equations unknowns) (refuse "unsolved"))))))
           (t (need "to_poly_solve")
              (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
@@ -571,6 +574,24 @@
                     (good (verified equations unknowns (without-copies (remove nil found)))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
                (or (with-periods-numbered good) (solutions-of-factors equations unknowns) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
+
+(defun has-one-of (unknowns e) (= (count-if (lambda (u) (involves e u)) unknowns) 1))
+; Formulas with letters, as for roots of a cubic, can be so long that nobody reads them.
+(defun short-enough (solutions)
+  (and (every (lambda (values) (every (lambda (v) (or (null (variables-in v)) (< (size-of v) longest-solution))) values)) solutions) solutions))
+
+; Where letters leave no short formula, as for roots of a cubic, maxima says nothing of those. With numbers for letters it has
+; them all.
+(defun with-missing-ones (solutions equations unknowns)
+  (let ((plain equations))
+    (loop for letter in (set-difference (variables-in (make-list-of equations)) unknowns) for number from 3 by 2
+          do (setq plain (mapcar (lambda (e) (maxima-substitute number letter e)) plain)))
+    (let* ((solved (in-time (attempted '$solve (make-list-of plain) (make-list-of unknowns))))
+           (count (length (verified-decimals plain unknowns (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved))))))
+           (others (and (< (length solutions) count) (solutions-of-factors equations unknowns)))
+           (all (if (> (length others) (length solutions)) others solutions)))
+      (when (< (length all) count) (note "found"))
+      all)))
 
 ; Maxima names conditions of some of them, which numbers tell as well.
 (defun solutions-in (solved)
