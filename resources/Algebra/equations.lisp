@@ -560,7 +560,7 @@
                   (good (verified-decimals equations unknowns (if are-decimals (append (in-time (eliminated-by equations unknowns 1)) found) found))))
              (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t) good)
                    (good (mapcar (lambda (values) (mapcar 'simplest values))
-                                 (if (are-linear differences unknowns) good (with-missing-ones good equations unknowns))))
+                                 (if (are-linear differences unknowns) good (with-missing-ones good equations unknowns 'solutions-of-factors))))
                    ((null solved) (refuse "unsolved"))
                    ((and (null (cdr solved)) (are-linear differences unknowns)) (refuse "nosolution"))
                    ; Maxima finds none where two curves as 2 x^2 + 3 x y - y^2 = 7 meet, nor often where the root of one equation stands in
@@ -573,25 +573,29 @@
                     (found (mapcar (lambda (s) (without-imaginary-periods (values-of s unknowns))) (solutions-in solved)))
                     (good (verified equations unknowns (without-copies (remove nil found)))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
-               (or (with-periods-numbered good) (solutions-of-factors equations unknowns) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
+               (or (and good (with-missing-ones (with-periods-numbered good) equations unknowns 'solutions-of-factors 'eliminated))
+                   (solutions-of-factors equations unknowns) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
 
 (defun has-one-of (unknowns e) (= (count-if (lambda (u) (involves e u)) unknowns) 1))
 ; Formulas with letters, as for roots of a cubic, can be so long that nobody reads them.
 (defun short-enough (solutions)
   (and (every (lambda (values) (every (lambda (v) (or (null (variables-in v)) (< (size-of v) longest-solution))) values)) solutions) solutions))
 
-; Where letters leave no short formula, as for roots of a cubic, maxima says nothing of those. With numbers for letters it has
-; them all.
-(defun with-missing-ones (solutions equations unknowns)
-  (let ((plain equations))
-    (loop for letter in (set-difference (variables-in (make-list-of equations)) unknowns) for number from 3 by 2
-          do (setq plain (mapcar (lambda (e) (maxima-substitute number letter e)) plain)))
-    (let* ((solved (in-time (attempted '$solve (make-list-of plain) (make-list-of unknowns))))
-           (count (length (verified-decimals plain unknowns (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved))))))
-           (others (and (< (length solutions) count) (solutions-of-factors equations unknowns)))
-           (all (if (> (length others) (length solutions)) others solutions)))
-      (when (< (length all) count) (note "found"))
-      all)))
+; Beside letters maxima often leaves some out without a word. Numbers in their place tell how many there are.
+(defun with-missing-ones (solutions equations unknowns &rest ways)
+  (let ((count (count-with-numbers equations unknowns)))
+    (dolist (way ways)
+      (when (< (length solutions) count)
+        (let ((others (short-enough (in-time (funcall way equations unknowns)))))
+          (when (> (length others) (length solutions)) (setq solutions others)))))
+    (when (< (length solutions) count) (note "found"))
+    solutions))
+(defun count-with-numbers (equations unknowns)
+  (let ((letters (set-difference (variables-in (make-list-of equations)) unknowns)) (*notes* nil) (*has-decimals* nil))
+    (loop for letter in letters for number from 3 by 2
+          do (setq equations (mapcar (lambda (e) (maxima-substitute number letter e)) equations)))
+    (let ((outcome (and letters (catch 'refused (list 'found (solve-system equations unknowns))))))
+      (if (eq (car outcome) 'found) (length (cadr outcome)) 0))))
 
 ; Maxima names conditions of some of them, which numbers tell as well.
 (defun solutions-in (solved)
@@ -643,10 +647,11 @@
     (and (notany 'null values) values)))
 
 ; One equation gives an unknown by the others, which then have one equation less. The first to be taken is one that
-; gives it by a single value. An inverse of a sine or a cosine would be one of many.
+; gives it by a single value, best as it stands: y = sqrt(k). An inverse of a sine or a cosine would be one of many.
 (defun eliminated (equations unknowns) (or (eliminated-by equations unknowns 1) (eliminated-by equations unknowns 99)))
+(defun gives-one (equation unknowns) (some (lambda (u) (is-explicit equation u)) unknowns))
 (defun eliminated-by (equations unknowns most)
-  (dolist (equation equations)
+  (dolist (equation (stable-sort (copy-list equations) (lambda (a b) (and (gives-one a unknowns) (not (gives-one b unknowns))))))
     (dolist (unknown unknowns)
       (let ((solved (and (involves equation unknown) (not (has-angle equation unknown)) (attempted '$solve equation unknown))))
         (when (and solved (<= 1 (length (cdr solved)) most) (every (lambda (s) (is-explicit s unknown)) (cdr solved)) (cdr equations) (cdr unknowns))
