@@ -594,7 +594,7 @@
   (let ((letters (set-difference (variables-in (make-list-of equations)) unknowns)) (*notes* nil) (*has-decimals* nil))
     (loop for letter in letters for number from 3 by 2
           do (setq equations (mapcar (lambda (e) (maxima-substitute number letter e)) equations)))
-    (let ((outcome (and letters (catch 'refused (list 'found (solve-system equations unknowns))))))
+    (let ((outcome (and letters (in-time (catch 'refused (list 'found (solve-system equations unknowns)))))))
       (if (eq (car outcome) 'found) (length (cadr outcome)) 0))))
 
 ; Maxima names conditions of some of them, which numbers tell as well.
