@@ -678,7 +678,7 @@
       (sort found '< :key 'car))))
 
 (defun newton (functions unknowns start)
-  (let ((at start) (units (mapcar (lambda (s) (if (zerop s) 1d0 (abs s))) start)))
+  (let ((at start) (units (mapcar (lambda (s) (if (zerop s) 1d0 (abs s))) start)) (has-arrived nil))
     (catch 'lost
       (flet ((values-at (point)
                (at-values unknowns point (lambda () (mapcar (lambda (f) (or (real-at f) (throw 'lost nil))) functions)))))
@@ -691,8 +691,10 @@
                  (step (solve-numbers (columns-of columns) f)))
             (unless step (throw 'lost nil))
             (setq at (mapcar '- at step))
-            (when (every (lambda (s a unit) (<= (abs s) (* 1d-14 (max unit (abs a))))) step at units) (return))))
-        (and (at-values unknowns at (lambda () (every (lambda (f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f)))) functions))) at)))))
+            (flet ((is-within (distance) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units)))
+              (setq has-arrived (is-within 1d-6)) ; of x/y = 1 and x^2 - y^2 = 1 the steps lead ever further away
+              (when (is-within 1d-14) (return)))))
+        (and has-arrived (at-values unknowns at (lambda () (every (lambda (f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f)))) functions))) at)))))
 
 (defun solve-numbers (rows right)
   (let* ((n (length rows)) (m (mapcar (lambda (row b) (append (copy-list row) (list b))) rows right)))
