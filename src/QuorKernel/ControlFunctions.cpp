@@ -495,17 +495,24 @@ bool iterate(ExprObject const* range, EvaluationData& data, std::function<void()
         iterateList(variable.get(), bounds[0].get(), body);
         return true;
     }
-    std::ranges::transform(bounds, bounds.begin(), EvaluateConstants, &ExprRef::get);
-    if (!std::ranges::all_of(bounds, &ExprObject::fitsMachineNumber, &ExprRef::get)) {
+    std::vector<ExprRef> numbers(bounds.size());
+    std::ranges::transform(bounds, numbers.begin(), WithDecimals, &ExprRef::get);
+    if (!std::ranges::all_of(numbers, &ExprObject::fitsMachineNumber, &ExprRef::get)) {
         for (ExprRef const& bound : bounds)
             Kernel::running().remarkOn(bound);
         return false;
     }
+    if (variable && !std::ranges::all_of(bounds, &ExprObject::isNumber, &ExprRef::get)) { // 0, Pi/4, Pi/2
+        const ExprRef values = Evaluate(MakeFunctionExpr("Range", std::span(bounds)).get());
+        if (values->isList())
+            iterateList(variable.get(), values.get(), body);
+        return values->isList();
+    }
 
     const bool isWhole = std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get);
-    const double from = bounds.size() > 1 ? bounds[0]->realValue() : 1;
-    const double to = bounds[bounds.size() > 1]->realValue();
-    const double increment = bounds.size() > 2 ? bounds[2]->realValue() : 1;
+    const double from = numbers.size() > 1 ? numbers[0]->realValue() : 1;
+    const double to = numbers[numbers.size() > 1]->realValue();
+    const double increment = numbers.size() > 2 ? numbers[2]->realValue() : 1;
     if (increment == 0)
         return false;
     LocalValues locals;

@@ -9,7 +9,6 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
-#include "QuorKernel/NamedValues.h"
 
 #include <algorithm>
 #include <cmath>
@@ -73,9 +72,6 @@ ExprRef length(ExprObject const* call, EvaluationData&)
 template <class Number>
 ExprRef progression(double from, double step, double length)
 {
-    constexpr double longest = 1 << 25; // no value may be larger
-    if (!(length <= longest))
-        throw std::bad_alloc();
     std::vector<Number> values;
     values.reserve(std::size_t(std::max(length, 0.)));
     for (double i = 0; i < length; ++i) {
@@ -85,21 +81,43 @@ ExprRef progression(double from, double step, double length)
     return MakeListExpr(std::span<Number const>(values));
 }
 
+// 0, Pi/4, Pi/2
+ExprRef exactProgression(ExprRef const& from, ExprRef const& step, double length)
+{
+    std::vector<ExprRef> values;
+    for (int i = 0; i < length; ++i) {
+        Kernel::running().step();
+        values.push_back(
+            MakeFunctionExpr(Symbol::Plus, from, MakeFunctionExpr(Symbol::Times, MakeIntegerExpr(i), step)));
+    }
+    return WithExactValues(MakeListExpr(std::span(values)).get());
+}
+
 ExprRef range(ExprObject const* call, EvaluationData&)
 {
-    std::vector<ExprRef> bounds = ArgumentsOf(call);
-    std::ranges::transform(bounds, bounds.begin(), EvaluateConstants, &ExprRef::get);
-    const std::size_t count = bounds.size();
-    if (count < 1 || count > 3 || !std::ranges::all_of(bounds, &ExprObject::fitsMachineNumber, &ExprRef::get))
+    const int count = call->length();
+    if (count < 1 || count > 3)
         return nullptr;
-    const bool isWhole = std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get);
-    const double from = count > 1 ? bounds[0]->realValue() : 1, to = bounds[count > 1]->realValue();
-    const double step = count > 2 ? bounds[2]->realValue() : 1;
+    const std::vector<ExprRef> bounds = {count > 1 ? call->part(1) : MakeIntegerExpr(1),
+                                         call->part(count > 1 ? 2 : 1),
+                                         count > 2 ? call->part(3) : MakeIntegerExpr(1)};
+    std::vector<ExprRef> numbers(bounds.size());
+    std::ranges::transform(bounds, numbers.begin(), WithDecimals, &ExprRef::get);
+    if (!std::ranges::all_of(numbers, &ExprObject::fitsMachineNumber, &ExprRef::get))
+        return nullptr;
+    const double from = numbers[0]->realValue(), to = numbers[1]->realValue(), step = numbers[2]->realValue();
     if (step == 0)
         return nullptr;
 
+    constexpr double longest = 1 << 25; // no value may be larger
     const double length = std::floor((to - from) / step + 1e-10) + 1;
-    return isWhole ? progression<int>(from, step, length) : progression<double>(from, step, length);
+    if (!(length <= longest))
+        throw std::bad_alloc();
+    if (std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get))
+        return progression<int>(from, step, length);
+    const bool isExact = Kernel::running().keepsExact &&
+                         std::ranges::none_of(bounds, &ExprObject::isMachineReal, &ExprRef::get);
+    return isExact ? exactProgression(bounds[0], bounds[2], length) : progression<double>(from, step, length);
 }
 
 // f around the parts at exactly this level.
