@@ -668,8 +668,10 @@
 (defun sum-of (f k from to)
   (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (sum-of-all (terms-of f k from to)))
         ((and (integerp from) (eq to '$inf)) (infinite-sum f k from))
-        (t (let ((value (closed-sum f k from to)))
-             (if (and value (is-sum value f k from to)) value (refuse "unsure"))))))
+        (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
+             (unless (and value (is-sum value f k from n)) (refuse "unsure"))
+             (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
+             (plain (maxima-substitute to n value))))))
 
 (defun closed-sum (f k from to)
   (or (closed-sum-of-all f k from to)
@@ -693,13 +695,15 @@
 
 ; With numbers for the bounds, term by term.
 (defun is-sum (value f k from to &optional (operation '+))
-  (let ((good 0) (bad 0) (letters (remove k (variables-in (make-list-of (list f from to))))))
+  (let ((good 0) (bad 0) (least (if (integerp from) (max from 0) 0))
+        (letters (remove k (variables-in (make-list-of (list f from to))))))
     (dolist (size '(3 4 7))
       (at-points letters 2
         (lambda ()
-          (dolist (bound (variables-in (make-list-of (list from to)))) (setf (get bound 'point) (float size 1d0)))
+          (dolist (bound (variables-in (make-list-of (list from to)))) (setf (get bound 'point) (float (+ least size) 1d0)))
           (let* ((a (real-at from)) (b (real-at to)) (at (number-at value))
-                 (terms (and a b (loop for i from (round a) to (round b) collect (with-value (k (float i 1d0)) (number-at f))))))
+                 (terms (and a b (< (- b a) 5000)
+                             (loop for i from (round a) to (round b) collect (with-value (k (float i 1d0)) (number-at f))))))
             (when (and at terms (notany 'null terms))
               (if (is-near at (apply operation terms) 1d-7 (if (eq operation '+) (reduce '+ terms :key 'abs) 0)) (incf good) (incf bad)))))
         t))

@@ -17,6 +17,7 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
+#include <new>
 #include <span>
 #include <utility>
 
@@ -480,8 +481,9 @@ void iterateList(ExprObject const* variable, ExprObject const* values, std::func
     }
 }
 
-// {n}, {i, n}, {i, from, to}, {i, from, to, step} or {i, list}: runs `body` for each value of the variable.
-bool iterate(ExprObject const* range, EvaluationData& data, std::function<void()> const& body)
+// {n}, {i, n}, {i, from, to}, {i, from, to, step} or {i, list}: runs `body` for each value of the variable,
+// of which there may be so many.
+bool iterate(ExprObject const* range, double most, EvaluationData& data, std::function<void()> const& body)
 {
     if (!range->isList() || range->length() < 1 || range->length() > 4)
         return false;
@@ -515,10 +517,12 @@ bool iterate(ExprObject const* range, EvaluationData& data, std::function<void()
     const double increment = numbers.size() > 2 ? numbers[2]->realValue() : 1;
     if (increment == 0)
         return false;
+    const double count = std::floor((to - from) / increment + 1e-10) + 1;
+    if (count > most)
+        throw std::bad_alloc();
     LocalValues locals;
     if (variable)
         locals.add(variable.get());
-    const double count = std::floor((to - from) / increment + 1e-10) + 1;
     for (double i = 0; i < count; ++i) {
         if (variable)
             Kernel::running().values.set(
@@ -534,8 +538,9 @@ ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
     if (call->length() != 2)
         return nullptr;
     try {
-        return iterate(call->part(2), data, [&] { carryOut(call->part(1), data); }) ? ExprRef(Symbol::Null)
-                                                                                    : nullptr;
+        return iterate(call->part(2), HUGE_VAL, data, [&] { carryOut(call->part(1), data); })
+                   ? ExprRef(Symbol::Null)
+                   : nullptr;
     } catch (ReturnSignal const& signal) {
         return signal.value;
     }
@@ -546,7 +551,7 @@ ExprRef makeTable(ExprObject const* call, int range, EvaluationData& data)
 {
     std::vector<ExprRef> elements;
     bool isSound = true;
-    const bool isRange = iterate(call->part(range), data, [&] {
+    const bool isRange = iterate(call->part(range), LongestList, data, [&] {
         elements.push_back(range == call->length() ? valueOf(call->part(1), data)
                                                    : makeTable(call, range + 1, data));
         isSound = isSound && elements.back();

@@ -40,6 +40,9 @@ bool IsFunctionName(std::string_view name);
 // Calls of it are values: they name a notebook or something else that the front end has.
 bool IsObjectName(std::string_view name);
 
+// Longer ones would take too much memory.
+inline constexpr double LongestList = 1 << 25;
+
 // The value of an expression here; nobody else is asked.
 ExprRef Evaluate(ExprObject const* expression);
 

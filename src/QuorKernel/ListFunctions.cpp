@@ -109,9 +109,8 @@ ExprRef range(ExprObject const* call, EvaluationData&)
     if (step == 0)
         return nullptr;
 
-    constexpr double longest = 1 << 25; // no value may be larger
     const double length = std::floor((to - from) / step + 1e-10) + 1;
-    if (!(length <= longest))
+    if (!(length <= LongestList))
         throw std::bad_alloc();
     if (std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get))
         return progression<int>(from, step, length);
@@ -291,17 +290,21 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     return MakeListExpr(std::span(values));
 }
 
-// The parts of a sum or product, which are those of a table; null without them.
+// The parts of a sum or product, which are those of a table; null without them, or for too many.
 ExprRef termsOf(ExprObject const* call)
 {
     if (call->length() < 2)
         return nullptr;
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
-    ExprRef terms = Evaluate(MakeFunctionExpr(MakeSymbolExpr("Table"), std::span(arguments)).get());
-    return terms->isList() ? terms : nullptr;
+    try {
+        ExprRef terms = Evaluate(MakeFunctionExpr(MakeSymbolExpr("Table"), std::span(arguments)).get());
+        return terms->isList() ? terms : nullptr;
+    } catch (std::bad_alloc const&) {
+        return nullptr;
+    }
 }
 
-// Without an end that is a number, a sum or product is left to the algebra.
+// Without an end that is a number, or with one far away, a sum or product is left to the algebra.
 ExprRef sum(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef terms = termsOf(call);

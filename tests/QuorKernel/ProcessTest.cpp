@@ -45,8 +45,11 @@ TEST_F(RunningKernel, CanBeAborted)
 
 TEST_F(RunningKernel, MakesAndWritesLongListsOnlyAsLongAsItMay)
 {
-    kernel.enter("Range[10^12]");
-    EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("not enough memory"), std::string::npos);
+    for (char const* const input : {"Range[10^12]", "Table[k, {k, 10^12}]"}) {
+        kernel.enter(input);
+        EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("not enough memory"), std::string::npos)
+            << input;
+    }
     kernel.enter("Print[1]; Range[4*10^6]");
     EXPECT_EQ(kernel.receiveText(), "TextPacket[\"1\n\"]");
     usleep(200'000);
