@@ -244,12 +244,15 @@
                                   (times size (call-of '%cos (plus (divided (call-of '%acos cosine) 3)
                                                                   (times (number-of (/ (* -2 k) 3)) '$%pi)))))))))))))
 
-; Real ones come first: of all the rates of interest for 24 months one is wanted.
+; Those that are real for positive letters come first: of all the rates of interest for 24 months one is wanted.
 (defun sorted-solutions (solutions)
   (if (some (lambda (solution) (has-variables (car solution))) solutions)
-      solutions
+      (let ((real (remove-if-not 'is-ever-real solutions :key 'car)))
+        (append real (remove-if (lambda (solution) (member solution real)) solutions)))
       (let ((numbered (mapcar (lambda (solution) (cons (sure-real-at (car solution)) solution)) solutions)))
         (mapcar 'cdr (append (sort (remove nil numbered :key 'car) '< :key 'car) (remove-if 'car numbered))))))
+(defun is-ever-real (value)
+  (let ((is-real nil)) (at-points (variables-in value) 8 (lambda () (when (real-at value) (setq is-real t))) t) is-real))
 
 ; Roots, exponentials, logarithms, absolute values and angles: real solutions, with all their periods. A search that took too
 ; long says nothing of how many there are.
