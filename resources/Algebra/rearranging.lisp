@@ -179,7 +179,10 @@
 
 (defun whole (x) (if (integerp x) x (refuse "whole-number" (from-maxima x))))
 (define |FactorialPower| (n k) (product-of-all (loop for i from 0 below (whole k) collect (difference n i))))
-(define |GCD| (&rest numbers) (reduce (if (every 'integerp numbers) 'cl:gcd '$gcd) numbers))
+; The polynomials n and 6 have none but 1, which is wrong for the numbers that n may stand for.
+(define |GCD| (&rest numbers)
+  (let ((other (find-if-not 'integerp numbers))) (when other (refuse "polynomials" (from-maxima other))))
+  (reduce 'cl:gcd numbers))
 (define |LCM| (&rest numbers) (reduce 'lcm (mapcar 'whole numbers)))
 (define |PrimeQ| (n) ($primep (whole n)))
 (define |NextPrime| (n) ($next_prime (whole n)))
@@ -304,6 +307,7 @@
     (make-list-of (loop for power from 0 to highest collect ($ratcoef whole variable power)))))
 (define |PolynomialQuotient| (a b variable) (plain (cadr ($divide a b variable))))
 (define |PolynomialRemainder| (a b variable) (plain (caddr ($divide a b variable))))
+(define |PolynomialGCD| (&rest polynomials) (reduce '$gcd polynomials))
 
 ; Assumptions -> a > 0 holds for one calculation.
 (defmacro with-options (options &body body)

@@ -169,6 +169,7 @@ constexpr AlgebraFunction functions[] = {
     {"Plus"},
     {"PolyGamma"},
     {"PolyLog"},
+    {"PolynomialGCD"},
     {"PolynomialQuotient", Unknowns::First},
     {"PolynomialRemainder", Unknowns::First},
     {"Power"},
@@ -255,6 +256,7 @@ constexpr MessageText messages[] = {
     {"nosolution-real", "There is no real solution."},
     {"points", "A fit goes by points of two numbers. Of two lists x and y, Transpose[{x, y}] makes them, and "
                "d[[All, {1, 2}]] has those of a table d."},
+    {"polynomials", "{1} is no whole number. Polynomials have a PolynomialGCD[a, b]."},
     {"range", "This needs a range: {x, 0, 1}."},
     {"real", "There are more than 20 solutions. These are the real ones; NSolve lists all as decimals."},
     {"rules", "What is replaced is written x -> 3."},

@@ -96,6 +96,7 @@ constexpr std::string_view Forms[] = {
     "Plot3D[expression, {x, min, max}, {y, min, max}]",
     "PolyGamma[n, x]",
     "PolyLog[n, x]",
+    "PolynomialGCD[a, b]",
     "PolynomialQuotient[a, b, x]",
     "PolynomialRemainder[a, b, x]",
     "PopupMenu[x, {value -> label}]",

@@ -297,11 +297,12 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             const ExprRef indexed = VariableWithIndex(parameter.get());
             parameters.add(indexed ? indexed.get() : parameter.get());
         }
-    ExprRef value = valueOf(call->part(2), data);
     const bool isFunction = IsFunctionPattern(target.get()) && !nameInUse(target.get());
-    for (int i = 1; isFunction && i <= target->length(); ++i)
-        parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
+    ExprRef value(call->part(2));
     try {
+        value = valueOf(value.get(), data);
+        for (int i = 1; isFunction && i <= target->length(); ++i)
+            parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
         value = WithValuesForAllNumbers(value.get());
     } catch (NoValueSignal) { // a sum up to n may have a value for each n
         if (!isFunction || !assign(target.get(), value.get(), true))
