@@ -36,7 +36,7 @@
   (let ((v (vector-of given)))
     (cond ((is-vector v) (raised (sum-of-all (mapcar (lambda (x) (if (involves x '$%i) (raised ($cabs x) 2) (raised x 2))) (cdr v))) '((rat simp) 1 2)))
           ((is-list v) (refuse "shapes"))
-          (t (apply-head '|Abs| (list v))))))
+          (t (apply-head '|Abs| (list (of-numbers v)))))))
 
 (define |CharacteristicPolynomial| (m x) (square m)
   (let ((n (width-of m))) (times (expt -1 0) ($expand ($determinant (matrix-of (plus m (times (times -1 x) (identity-matrix n)))))))))
@@ -132,8 +132,11 @@
 (define |Total| (list) (sum-of-all (data list)))
 (define |Mean| (list) (mean-of (data list)))
 (defun entries-of (values) (loop for v in values append (if (is-list v) (entries-of (cdr v)) (list v))))
-(define |Min| (&rest values) (simplifya (cons '($min) (entries-of values)) nil))
-(define |Max| (&rest values) (simplifya (cons '($max) (entries-of values)) nil))
+; A letter alone may stand for a list, as in f(L) = max(L) - min(L).
+(defun of-numbers (value) (if (and (not (is-list value)) (has-variables value)) (refuse "list" (from-maxima value)) value))
+(defun values-in (given) (entries-of (if (cdr given) given (mapcar 'of-numbers given))))
+(define |Min| (&rest values) (simplifya (cons '($min) (values-in values)) nil))
+(define |Max| (&rest values) (simplifya (cons '($max) (values-in values)) nil))
 (define |Median| (list)
   (let* ((sorted (sort (mapcar (lambda (v) (cons (or (real-at v) (refuse "list" (from-maxima v))) v)) (data list)) '< :key 'car)) (n (length sorted)))
     (if (oddp n) (cdr (nth (floor n 2) sorted)) (mean-of (list (cdr (nth (1- (floor n 2)) sorted)) (cdr (nth (floor n 2) sorted)))))))

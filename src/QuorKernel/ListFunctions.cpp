@@ -9,6 +9,7 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Remarks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -64,9 +65,11 @@ ExprRef endPart(ExprObject const* call, EvaluationData&)
     return call->length() == 1 && call->part(1)->length() > 0 ? partOf(call->part(1), index) : nullptr;
 }
 
+// A letter may stand for a list, as in f(L) = Total[L]/Length[L].
 ExprRef length(ExprObject const* call, EvaluationData&)
 {
-    return call->length() == 1 ? MakeIntegerExpr(call->part(1)->length()) : nullptr;
+    const bool isKnown = call->length() == 1 && (call->part(1)->isList() || !FindUnsetSymbol(call->part(1)));
+    return isKnown ? MakeIntegerExpr(call->part(1)->length()) : nullptr;
 }
 
 template <class Number>
