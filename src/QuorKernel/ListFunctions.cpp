@@ -279,7 +279,8 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     bool isDecided = true;
     const auto rest = std::ranges::remove_if(
         values.begin() + HeadingCount(call->part(1)), values.end(), [&](ExprRef const& value) {
-            const ExprRef decision = Evaluate(MakeFunctionExpr(call->part(2), value).get());
+            const ExprRef decision =
+                WithExactValues(Evaluate(MakeFunctionExpr(call->part(2), value).get()).get());
             const bool isWanted = decision == Symbol::True;
             if (!isWanted && decision != Symbol::False && isOfNumbers(value)) {
                 isDecided = false;
