@@ -202,12 +202,11 @@ ExprRef mean(ExprObject const* call, EvaluationData&)
 }
 
 // Numbers come first and empty fields last, rows are compared from their first field on. Nothing is known of
-// formulas.
+// formulas, nor of letters, which may stand for numbers.
 enum class Rank
 {
     Number,
     Text,
-    Symbol,
     Row,
     Gap,
     Unknown
@@ -224,7 +223,7 @@ Rank rankOf(ExprRef const& value)
                                     [](ExprRef const& field) { return rankOf(field) == Rank::Unknown; })
                    ? Rank::Row
                    : Rank::Unknown;
-    return value->isSymbol() ? Rank::Symbol : Rank::Unknown;
+    return Rank::Unknown;
 }
 
 bool isBefore(ExprRef const& a, ExprRef const& b)
