@@ -53,16 +53,29 @@ ExprRef partAt(ExprObject const* expression, std::span<ExprRef const> places)
     return MakeFunctionExpr(isAll ? expression->head() : place->head(), std::span(parts));
 }
 
+// A list that is still to come, as in f(L) = Sort[L][[1]], has other parts than its call. Sums and equations
+// are what they are.
+bool isToCome(ExprObject const* expression)
+{
+    ExprObject const* const head = expression->head();
+    return !expression->isAtom() && head->isSymbol() && IsFunctionName(head->text()) &&
+           !IsAlgebraName(head->text()) && FindUnsetSymbol(expression);
+}
+
 ExprRef part(ExprObject const* call, EvaluationData&)
 {
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
-    return arguments.empty() ? nullptr : partAt(arguments[0].get(), std::span(arguments).subspan(1));
+    return arguments.empty() || isToCome(arguments[0].get())
+               ? nullptr
+               : partAt(arguments[0].get(), std::span(arguments).subspan(1));
 }
 
 template <int index>
 ExprRef endPart(ExprObject const* call, EvaluationData&)
 {
-    return call->length() == 1 && call->part(1)->length() > 0 ? partOf(call->part(1), index) : nullptr;
+    return call->length() == 1 && call->part(1)->length() > 0 && !isToCome(call->part(1))
+               ? partOf(call->part(1), index)
+               : nullptr;
 }
 
 // A letter may stand for a list, as in f(L) = Total[L]/Length[L].
