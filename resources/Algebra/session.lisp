@@ -214,10 +214,10 @@
   (defun $load (name)
     (let ((file ($file_search1 name '((mlist) $file_search_maxima $file_search_lisp))))
       (if (is-package file) (among-packages (funcall load file)) (let ((*loads-code* t)) (funcall load file))))))
-; Maxima takes whatever is called otherwise for Lisp. People call load for their data, too.
+; Maxima takes whatever is called otherwise for Lisp. People call load for their data, too. translate_file writes name.LISP.
 (let ((load #'loadfile) (compiled (pathname-type (compile-file-pathname "a.lisp"))))
   (defun loadfile (file &rest options)
-    (when (and (eq ($file_type file) '$object) (not (equal (pathname-type file) compiled)))
+    (when (and (eq ($file_type (string-downcase (namestring file))) '$object) (not (equal (pathname-type file) compiled)))
       (merror "~a is no program, whose name would end in .mac or .lisp. read_matrix reads tables." file))
     (apply load file options)))
 ; So are functions that nobody has loaded, as eigenvalues, and examples.

@@ -365,6 +365,9 @@ TEST_F(MaximaSession, RunsNothingThatItIsNotAskedFor)
     expectAnswer("load(\"" + folder.path() + "/table.txt\")", "no program");
     EXPECT_FALSE(std::filesystem::exists(trace)) << "when data are read";
     expectAnswer("load(\"" + folder.path() + "/own.mac\")$ f(2)", "14");
+    expectAnswer("translate_file(\"" + folder.path() + "/own.mac\")$ kill(f)$ load(\"" + folder.path() +
+                     "/own.LISP\")$ f(2)",
+                 "14");
 
     const std::string text = R"(''system(\"touch )" + trace + R"(\"))";
     kernel.send("EvaluatePacket[BoxForm`ConvertForm[\"" + text + "\", InputForm, StandardForm, \"Output\"]]");
