@@ -2,6 +2,7 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
@@ -60,6 +61,17 @@ private:
 bool hasTraditionalCalls(CellStyle const* style)
 {
     return GetCellStyleBool(style, StyleOption::TraditionalFunctionNotation);
+}
+
+// Whether f(x) may mean something else than when the rows were read. An input that was never laid out can
+// come from a text or a displayed formula, where the exponent of n(a + b)² belongs to a call of n.
+bool readsCallsAnew(Box& root, CellStyle const* before)
+{
+    CellStyle const* const style = root.resolvedStyle;
+    if (before)
+        return hasTraditionalCalls(before) != hasTraditionalCalls(style);
+    const bool isCode = GetCellStyleBool(style, StyleOption::Evaluatable);
+    return isCode && !hasTraditionalCalls(style) && FindInTree(&root, HasCallAsBase);
 }
 
 // The box whose extent the root shows, when nothing around it adds to it.
@@ -169,7 +181,7 @@ void BoxDataBox::format(BoxSlot& slot, CellStyle* style, int offset, FormatPass*
         const Temporarily inCell(info->isInOuterCell, info->isInOuterCell || (passCell && !isInline));
         FormatFrame frame(slot, style, offset, info);
         if (frame.needsFormat()) {
-            if (styleBefore && hasTraditionalCalls(styleBefore) != hasTraditionalCalls(resolvedStyle))
+            if (readsCallsAnew(*this, styleBefore))
                 MarkCallsForParsing(*this);
             frame.formatChildren();
             // How rows are parsed depends on the styles that they have by now.

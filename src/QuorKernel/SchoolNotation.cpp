@@ -347,10 +347,12 @@ bool isNeedless(std::string_view source)
 {
     if (mayHold("+-", source))
         return false;
-    const std::string_view inside = insideOpenBracket(source);
+    std::string_view inside = insideOpenBracket(source);
     const std::string_view behind =
         source.substr(std::min(source.size(), source.find_first_not_of(' ', inside.size() + 1)));
     const bool isRaised = behind.starts_with('^') || behind.starts_with(RaisingSign);
+    inside = inside.substr(0, inside.find_last_not_of(' ') + 1); // blanks stand between the tokens of boxes
+    inside.remove_prefix(std::min(inside.size(), inside.find_first_not_of(' ')));
     return !isRaised || (startOfName(inside, inside.size()) == 0 && !inside.starts_with(OperandPrefix));
 }
 
