@@ -2,7 +2,6 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
-#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/BoxWalks.h"
 #include "Boxes/CellServices.h"
@@ -63,15 +62,23 @@ bool hasTraditionalCalls(CellStyle const* style)
     return GetCellStyleBool(style, StyleOption::TraditionalFunctionNotation);
 }
 
+bool holdsRaisedCall(Box const& box)
+{
+    return (box.is(BoxFlag::SubSuperscript) && HasCallAsBase(box)) ||
+           std::ranges::any_of(box.children(), [](BoxSlot const& child) {
+               return child && !child->is(BoxFlag::Leaf) && holdsRaisedCall(*child);
+           });
+}
+
 // Whether f(x) may mean something else than when the rows were read. An input that was never laid out can
 // come from a text or a displayed formula, where the exponent of n(a + b)² belongs to a call of n.
-bool readsCallsAnew(Box& root, CellStyle const* before)
+bool readsCallsAnew(Box const& root, CellStyle const* before)
 {
     CellStyle const* const style = root.resolvedStyle;
     if (before)
         return hasTraditionalCalls(before) != hasTraditionalCalls(style);
     const bool isCode = GetCellStyleBool(style, StyleOption::Evaluatable);
-    return isCode && !hasTraditionalCalls(style) && FindInTree(&root, HasCallAsBase);
+    return isCode && !hasTraditionalCalls(style) && holdsRaisedCall(root);
 }
 
 // The box whose extent the root shows, when nothing around it adds to it.
