@@ -8,8 +8,6 @@
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
 #include "Cells/EvaluationInput.h"
-#include "Cells/Layout/CellLayout.h"
-#include "Drawing/LegibleText.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
 #include "Expressions/ReadableCode.h"
@@ -20,12 +18,10 @@
 #include "Foundation/TextResourceNames.h"
 #include "Notebook/Notebook.h"
 #include "Notebook/NotebookVariables.h"
-#include "Options/Font.h"
 #include "Options/GlobalStyles.h"
 #include "Options/Styles/StyleRules.h"
 #include "Resources/TextResources.h"
 #include "Synaptor/LinkText.h"
-#include "Text/StyledText.h"
 
 #include <algorithm>
 

@@ -7,7 +7,6 @@
 class Notebook;
 struct Cell;
 struct CellStyle;
-struct Font;
 
 // It is never looked into: only its options can hold code.
 bool HoldsPictureData(Cell const& cell);

@@ -231,10 +231,10 @@ bool MayRunAt(LivePlace const& place, ExprObject const* expression)
     return MayRun(context, expression);
 }
 
-static void whenAgreed(Notebook& notebook, std::function<void(ReadableCodeList&)> const& addFirst,
-                       std::function<void()> act)
+static void whenTrusted(Notebook& notebook, std::function<void(ReadableCodeList&)> const& addFirst,
+                        std::function<void()> act)
 {
-    if (isAllowedByUse(notebook))
+    if (IsTrusted(notebook) || isAllowedByUse(notebook))
         return act();
     if (NoDialogMode) {
         const std::string name = ToUTF8(nameOf(notebook));
@@ -251,24 +251,22 @@ static void whenAgreed(Notebook& notebook, std::function<void(ReadableCodeList&)
 void WhenTrusted(EvaluationContext const& context, std::vector<ExprRef> code, std::function<void()> act)
 {
     Notebook* const notebook = context.notebook();
-    if (!notebook || IsTrusted(*notebook))
+    if (!notebook)
         return act();
     const auto addFirst = [&](ReadableCodeList& list) {
         for (ExprRef const& expression : code)
             list.add(ReadableCode(*expression));
     };
-    whenAgreed(*notebook, addFirst, std::move(act));
+    whenTrusted(*notebook, addFirst, std::move(act));
 }
 
 void WhenTrusted(Notebook& notebook, std::vector<LiveRef<Cell>> const& cells, std::function<void()> act)
 {
-    if (IsTrusted(notebook))
-        return act();
     const auto addFirst = [&](ReadableCodeList& list) {
         for (LiveRef<Cell> const& cell : cells)
             list.add(*cell);
     };
-    whenAgreed(notebook, addFirst, std::move(act));
+    whenTrusted(notebook, addFirst, std::move(act));
 }
 
 void AskForTrust()

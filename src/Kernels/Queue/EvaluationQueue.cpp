@@ -186,9 +186,8 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
                            std::function<void()> const& next)
 {
     const LiveRef<Notebook> asked(notebook);
-    Cells cells = cellsOf(notebook, request);
     if (!IsTrusted(notebook))
-        return WhenTrusted(notebook, cells, [=, selected = RememberSelection(notebook)] {
+        return WhenTrusted(notebook, cellsOf(notebook, request), [=, selected = RememberSelection(notebook)] {
             if (!asked)
                 return;
             RestoreSelection(*asked, selected);
@@ -198,6 +197,7 @@ void EvaluateSelectedCells(Notebook& notebook, EvaluationRequest const& request,
     if (request.inPlace && isInside)
         return evaluateInPlace(notebook, request.placement);
 
+    Cells cells = cellsOf(notebook, request);
     if (cells.empty() && !request.wholeNotebook)
         return ReportError(TextResource::nothingToEvaluate);
     const LiveRef<Cell> last = cells.empty() ? LiveRef<Cell>() : cells.back();
