@@ -106,7 +106,7 @@ bool hidesCallsFromItsText(Cell& input)
     CellContent const& content = scope.shown();
     if (BoxDataBox const* const boxes = content.boxTree()) {
         const ExprRef sent = ExpressionFromBox(*boxes, {.isInput = true});
-        return !sent || HidesCalls(*withoutMeanings(sent.get()));
+        return !sent || !ShowsItsCalls(*withoutMeanings(sent.get()));
     }
     return std::ranges::any_of(content.inlineCells(),
                                [](Cell* formula) { return hidesCallsFromItsText(*formula); });
@@ -186,9 +186,9 @@ void ReadableCodeList::add(Cell& cell)
     std::vector<std::u16string>& list = runs ? parts : words;
     if (isCode || hidesCallsFromItsText(cell))
         return addOnce(list, ReadableCode(*ParseStringToExpr(WriteCellText(cell))));
-    addOnce(list, ReadableInput(WithoutGaps(TextOfCell(cell, TextUse::Input))));
+    addOnce(list, ReadableInput(TextOfCell(cell, TextUse::Input)));
     if (shown != content && !HoldsNoCalls(*shown)) // people evaluate parts of that, too
-        addOnce(list, ReadableInput(WithoutGaps(stringsIn(*shown))));
+        addOnce(list, ReadableInput(stringsIn(*shown)));
 }
 
 void ReadableCodeList::add(Notebook& notebook)

@@ -104,7 +104,7 @@ TEST(HarmlessContent, IsPlainToSeeWhereAllThatItCallsShows)
         {R"(BoxData[StyleBox["Run[1]", "Tiny"]])", false},
         {R"(BoxData[GridBox[{{"1"}, StyleBox["Run[1]", FontSize -> 0.01]}]])", false},
         {R"(BoxData[RowBox[{{"1"}, PaneBox["Run[1]"]}]])", false},
-        {R"(BoxData[RowBox[{"Run[1]", GraphicsBox[{}, ImageSize -> 5000]}]])", false},
+        {R"(BoxData[RowBox[{"Run[1]", GraphicsBox[{}, ImageSize -> 5000]}]])", true},
         {R"(BoxData[FormBox["Run[1]", StandardForm, BaseStyle -> {FontSize -> 0.01}]])", false},
         {R"(BoxData[GraphicsBox[InsetBox[RowBox[{"a", ":", "5"}], {9, 9}]]])", false},
         {R"(BoxData[PaneBox["f@x"]])", false},

@@ -2,7 +2,6 @@
 
 #include "Boxes/BoxDataBox.h"
 #include "Boxes/BoxSearch.h"
-#include "Boxes/PlainSight.h"
 #include "Cells/CellCode.h"
 #include "Cells/CellOperations.h"
 #include "Cells/CellScope.h"
@@ -85,7 +84,7 @@ void DropOptions(Cell& cell)
 void BecomeCharacters(Cell& cell)
 {
     const bool isFormula = cell.type == CellType::Typeset;
-    std::u16string text = withoutSpelledBoxes(WithSpelledOperators(WithoutGaps(charactersOf(cell))));
+    std::u16string text = withoutSpelledBoxes(WithSpelledOperators(charactersOf(cell)));
     const auto become = [&] {
         BecomePlainText(cell, text);
         if (!isFormula)

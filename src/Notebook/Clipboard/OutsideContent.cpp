@@ -1,6 +1,5 @@
 #include "Notebook/Clipboard/OutsideContent.h"
 
-#include "Boxes/PlainSight.h"
 #include "Cells/CellOperations.h"
 #include "Cells/InsertionSettings.h"
 #include "Cells/Pictures/EPSCell.h"
@@ -113,7 +112,7 @@ public:
     bool hasStyledText() const { return bool(styledText); }
     void read(std::string text)
     {
-        text = ToUTF8(WithoutGaps(FromUTF8(withoutPrompts(std::move(text)))));
+        text = withoutPrompts(std::move(text));
         switch (isPlain ? PastedTextKind::Plain : ClassifyPastedText(text)) {
         case PastedTextKind::NotebookExpression:
             if (confirms(TextResource::pasteNotebookExpressionText, window))
