@@ -89,18 +89,21 @@ ExprRef shortened(ExprObject const& code)
     return code.isAtom() || code.isSparseArray() ? ExprRef(&code) : shortenedCall(code);
 }
 
-// Between two arguments, where one comes.
+// Cut between two arguments, where one comes. Nobody turns a hundred empty pages, so no line is empty.
 std::u16string inLines(std::u16string_view text)
 {
     std::u16string lines;
-    std::size_t length = 0;
+    std::size_t start = 0;
     for (const char16_t character : text) {
         lines += character;
-        length = character == u'\n' ? 0 : length + 1;
-        if ((length > LongestLine && character == u',') || length > 2 * LongestLine) {
+        const std::size_t length = lines.size() - start;
+        if (character != u'\n' && (length <= LongestLine || character != u',') && length <= 2 * LongestLine)
+            continue;
+        if (lines.find_first_not_of(u" \t\n", start) == lines.npos)
+            lines.resize(start);
+        else if (character != u'\n')
             lines += u'\n';
-            length = 0;
-        }
+        start = lines.size();
     }
     return lines;
 }

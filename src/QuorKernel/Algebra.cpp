@@ -517,6 +517,34 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call)
     return letters;
 }
 
+static bool holdsAnyOf(ExprObject const* expression, std::span<ExprRef const> letters)
+{
+    return std::ranges::any_of(
+        letters, [expression](ExprRef const& letter) { return ContainsLetter(expression, letter.get()); });
+}
+
+void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> letters)
+{
+    if (!letters.empty() && !holdsAnyOf(expression, letters) &&
+        holdsAnyOf(expression, Kernel::running().values.parameters))
+        throw NoValueSignal();
+}
+
+// So does what goes by which parts are 0, and by what p itself looks like: a fraction, a product, a matrix.
+static bool waitsForLooks(ExprObject const* call)
+{
+    constexpr std::string_view ofZeros[] = {"Eigensystem", "Eigenvectors", "MatrixRank", "NullSpace",
+                                            "RowReduce"};
+    constexpr std::string_view ofLooks[] = {
+        "Apart",  "Cancel",    "ComplexExpand", "Cross",        "Denominator", "Det",      "Eigenvalues",
+        "Expand", "Factor",    "FactorInteger", "FullSimplify", "Numerator",   "Simplify", "Together",
+        "Tr",     "Transpose", "TrigExpand",    "TrigReduce"};
+    const std::string_view name = call->head()->text();
+    return (std::ranges::count(ofZeros, name) > 0 ||
+            (std::ranges::count(ofLooks, name) > 0 && call->part(1)->isSymbol())) &&
+           holdsAnyOf(call->part(1), Kernel::running().values.parameters);
+}
+
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
     AlgebraFunction const* const function = functionNamed(call->head()->text());
@@ -542,7 +570,12 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
         open.add(letter.get());
     for (ExprRef& argument : arguments)
         argument = EvaluateInFrontEnd(withEquations(argument.get()).get(), data);
-    return MakeFunctionExpr(call->head(), std::span(arguments));
+    ExprRef withValues = MakeFunctionExpr(call->head(), std::span(arguments));
+    if (!arguments.empty() && waitsForLooks(withValues.get()))
+        throw NoValueSignal();
+    if (!arguments.empty() && function && function->dataCount == 0)
+        WaitForLetters(arguments.front().get(), LettersOfCall(call));
+    return withValues;
 }
 
 // A window with a button for each answer. Null when there is nobody who could press one. Who closes it wants

@@ -5,6 +5,7 @@
 #include "Foundation/System/AlgebraProgram.h"
 #include "QuorKernel/AlgebraProcess.h"
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -43,6 +44,9 @@ void RegisterAlgebraFunctions();
 
 // What a call is about, and what has no value there: x in solve(x^2 = 4, x).
 std::vector<ExprRef> LettersOfCall(ExprObject const* call);
+// While f(p) = … is made, p is still to come. Who looks in what holds it for other letters alone waits for a
+// call of f, and there is no value.
+void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> letters);
 // The call with the values of all else that it is given.
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
 

@@ -3,6 +3,7 @@
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Algebra.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/InputReader.h"
@@ -298,6 +299,9 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             parameters.add(indexed ? indexed.get() : parameter.get());
         }
     const bool isFunction = IsFunctionPattern(target.get()) && !nameInUse(target.get());
+    OpenSymbols toCome(Kernel::running().values.parameters);
+    for (int i = 1; isFunction && i <= target->length(); ++i)
+        toCome.add(target->part(i, 1));
     ExprRef value(call->part(2));
     try {
         value = valueOf(value.get(), data);
@@ -562,6 +566,11 @@ ExprRef makeTable(ExprObject const* call, int range, EvaluationData& data)
 
 ExprRef table(ExprObject const* call, EvaluationData& data)
 {
+    std::vector<ExprRef> counters;
+    for (int i = 2; i <= call->length(); ++i)
+        if (call->part(i)->isList() && call->part(i)->length() > 0)
+            counters.emplace_back(call->part(i, 1));
+    WaitForLetters(call->part(1), counters);
     return call->length() >= 2 ? makeTable(call, 2, data) : nullptr;
 }
 

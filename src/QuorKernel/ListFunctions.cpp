@@ -380,11 +380,14 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
     }
     if (!std::ranges::all_of(rules, isReplacement, &ExprRef::get))
         return nullptr;
+    std::vector<ExprRef> letters;
     std::vector<ExprObject const*> from, to;
     for (ExprRef const& rule : rules) {
+        letters.emplace_back(rule->part(1));
         from.push_back(rule->part(1));
         to.push_back(rule->part(2));
     }
+    WaitForLetters(expression, letters);
     return ReplaceLetters(expression, from, to);
 }
 

@@ -44,6 +44,8 @@ public:
     // These stand for themselves, whatever values they have: letters that something is about, and what is
     // being evaluated.
     std::vector<ExprRef> open, entered;
+    // Of the function that is being defined: what is given for them is still to come.
+    std::vector<ExprRef> parameters;
 
 private:
     Map<ExprObject const*, Value, ExprPolicy> values;

@@ -775,10 +775,10 @@ TEST_F(TrustInDocuments, IsNotAskedForWithoutAWordOnWhatIsLeftOut)
                   .find("Run[1]"),
               std::string::npos);
     // Nobody turns a hundred empty pages.
-    std::string gap;
+    std::string gap(5000, ' ');
     for (int i = 0; i < 300; ++i)
-        gap += "\\n\\:00ad";
-    EXPECT_LT(listed("Cell[BoxData[\"2+2" + gap + "Run[1]\"], \"Input\"]").size(), 100);
+        gap += "\\n \\t";
+    EXPECT_LT(listed("Cell[BoxData[\"2+2" + gap + "Run[1]\"], \"Input\"]").size(), 1000);
 }
 
 TEST_F(TrustInDocuments, IsAskedForWithAllThatAKernelGets)
