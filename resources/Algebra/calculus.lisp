@@ -13,8 +13,13 @@
 (defun refuse-unnamed (letters)
   (if (cdr letters) (refuse "unknown-among" (from-maxima (make-list-of (reverse letters)))) (refuse "unknown-missing")))
 
+; diff(f, x, 2) is the second derivative.
+(defun with-orders (variables)
+  (loop for (variable next) on variables
+        unless (integerp variable) collect (if (integerp next) (make-list-of (list variable next)) variable)))
+
 (define |D| (f &rest variables)
-  (dolist (variable (or variables (list (only-letter f))) f)
+  (dolist (variable (or (with-orders variables) (list (only-letter f))) f)
     (let ((range (range-of variable)))
       (cond ((is-list (car range)) (loop repeat (whole (or (cadr range) 1)) do (setq f (derivatives-by f (cdar range)))))
             ((eql (cadr range) 0))
@@ -221,9 +226,12 @@
 
 (defun definite-integral (f x from to)
   (unless (and from to) (refuse "range"))
-  (if (is-list f) (make-list-of (mapcar (lambda (part) (definite-integral part x from to)) (cdr f)))
-      (let ((letters (remove x (variables-in (make-list-of (list f from to))))))
-        (if letters (integral-with-letters f x from to) (integral-of-numbers f x from to)))))
+  (cond ((is-list f) (make-list-of (mapcar (lambda (part) (definite-integral part x from to)) (cdr f))))
+        ; The ends don't see the letter of the integral: from 0 to t, e^-t is 1 - e^-t.
+        ((or (involves from x) (involves to x))
+         (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
+        ((remove x (variables-in (make-list-of (list f from to)))) (integral-with-letters f x from to))
+        (t (integral-of-numbers f x from to))))
 
 ; First the number, then the formula that has this value. That of a real integral is real in all its parts.
 (defun integral-of-numbers (f x from to)

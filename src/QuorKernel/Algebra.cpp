@@ -517,6 +517,28 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call)
     return letters;
 }
 
+static void addLettersWithin(ExprObject const* formula, std::vector<ExprRef>& letters)
+{
+    if (formula->isAtom() || formula->isPackedArray())
+        return;
+    std::ranges::move(LettersOfCall(formula), std::back_inserter(letters));
+    if (const ExprRef inner = Kernel::running().values.get(formula->head()).innerLetters)
+        std::ranges::move(ArgumentsOf(inner.get()), std::back_inserter(letters));
+    for (int i = 1; i <= formula->length(); ++i) {
+        ExprObject const* const part = formula->part(i);
+        if (part->isRule() || (formula->isCallOf("Table") && i > 1 && part->isList() && part->length() > 0))
+            letters.emplace_back(part->part(1));
+        addLettersWithin(part, letters);
+    }
+}
+
+std::vector<ExprRef> LettersWithin(ExprObject const* formula)
+{
+    std::vector<ExprRef> letters;
+    addLettersWithin(formula, letters);
+    return letters;
+}
+
 static bool holdsAnyOf(ExprObject const* expression, std::span<ExprRef const> letters)
 {
     return std::ranges::any_of(
@@ -530,19 +552,27 @@ void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> lette
         throw NoValueSignal();
 }
 
-// So does what goes by which parts are 0, and by what p itself looks like: a fraction, a product, a matrix.
+// So does what goes by which parts are 0, what needs a matrix that is still to come, and what goes by the
+// looks of p alone.
 static bool waitsForLooks(ExprObject const* call)
 {
-    constexpr std::string_view ofZeros[] = {"Eigensystem", "Eigenvectors", "MatrixRank", "NullSpace",
-                                            "RowReduce"};
-    constexpr std::string_view ofLooks[] = {
-        "Apart",  "Cancel",    "ComplexExpand", "Cross",        "Denominator", "Det",      "Eigenvalues",
-        "Expand", "Factor",    "FactorInteger", "FullSimplify", "Numerator",   "Simplify", "Together",
-        "Tr",     "Transpose", "TrigExpand",    "TrigReduce"};
+    constexpr std::string_view ofZeros[] = {"Coefficient",         "CoefficientList", "Eigensystem",
+                                            "Eigenvectors",        "Exponent",        "MatrixRank",
+                                            "NullSpace",           "PolynomialGCD",   "PolynomialQuotient",
+                                            "PolynomialRemainder", "RowReduce"};
+    constexpr std::string_view ofMatrices[] = {"CharacteristicPolynomial", "Det", "Eigenvalues", "Tr",
+                                               "Transpose"};
+    constexpr std::string_view ofLooks[] = {"Apart",    "Cancel",   "ComplexExpand", "Denominator",
+                                            "Expand",   "Factor",   "FullSimplify",  "Numerator",
+                                            "Simplify", "Together", "TrigExpand",    "TrigReduce"};
     const std::string_view name = call->head()->text();
-    return (std::ranges::count(ofZeros, name) > 0 ||
-            (std::ranges::count(ofLooks, name) > 0 && call->part(1)->isSymbol())) &&
-           holdsAnyOf(call->part(1), Kernel::running().values.parameters);
+    const auto isAmong = [name](std::span<std::string_view const> names) {
+        return std::ranges::count(names, name) > 0;
+    };
+    ExprObject const* const given = call->part(1);
+    const bool waits = isAmong(ofZeros) || (isAmong(ofMatrices) && !given->isList()) ||
+                       (isAmong(ofLooks) && given->isSymbol());
+    return waits && holdsAnyOf(call, Kernel::running().values.parameters);
 }
 
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
@@ -550,7 +580,11 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     AlgebraFunction const* const function = functionNamed(call->head()->text());
     std::vector<ExprRef> arguments = argumentsFor(function, call);
     if (function && function->dataCount > 0 && int(arguments.size()) >= function->dataCount) {
-        const Temporarily closed(Kernel::running().values.open, {});
+        std::vector<ExprRef> toCome = Kernel::running().values.open; // as in sd(L) = StandardDeviation(L)
+        std::erase_if(toCome, [](ExprRef const& letter) {
+            return std::ranges::count(Kernel::running().values.parameters, letter) == 0;
+        });
+        const Temporarily closed(Kernel::running().values.open, std::move(toCome));
         const std::span measured(arguments.begin(), std::size_t(function->dataCount));
         for (ExprRef& list : measured)
             list = WithListWorkedOut(EvaluateInFrontEnd(list.get(), data).get());

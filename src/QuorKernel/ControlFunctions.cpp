@@ -251,6 +251,23 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
                                       {name->text()}));
 }
 
+// L(f) = integrate(f, x, 0, 1) has a value for any f without x, and works out the others as they are written.
+void keepWritten(ExprObject const* target, ExprObject const* body)
+{
+    std::vector<ExprRef> letters = LettersWithin(body);
+    std::erase_if(letters, [](ExprRef const& letter) { return !letter->isSymbol(); });
+    const auto isInner = [&](ExprRef const& parameter) {
+        return std::ranges::find(letters, ExprRef(parameter->part(1))) != letters.end();
+    };
+    if (letters.empty() || std::ranges::any_of(ArgumentsOf(target), isInner))
+        return;
+    SymbolValues& values = Kernel::running().values;
+    SymbolValues::Value value = values.get(target->head());
+    value.written = functionOf(target, body);
+    value.innerLetters = MakeListExpr(std::span(letters));
+    values.set(target->head(), std::move(value));
+}
+
 // Whoever writes f(x) = 0 below f(x) = x^2 - 4 may want to solve that, and f is 0 everywhere from then on. So
 // is P(A) after P(B) = 0.
 void remarkOnConstant(ExprObject const* target, ExprObject const* written, ExprObject const* value,
@@ -303,14 +320,24 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     for (int i = 1; isFunction && i <= target->length(); ++i)
         toCome.add(target->part(i, 1));
     ExprRef value(call->part(2));
+    std::optional<HeldReports> reasons;
+    if (isFunction)
+        reasons.emplace(Kernel::running());
     try {
         value = valueOf(value.get(), data);
         for (int i = 1; isFunction && i <= target->length(); ++i)
             parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
         value = WithValuesForAllNumbers(value.get());
+        if (reasons)
+            reasons->tell();
     } catch (NoValueSignal) { // a sum up to n may have a value for each n
-        if (!isFunction || !assign(target.get(), value.get(), true))
+        if (!reasons)
             throw;
+        if (!assign(target.get(), value.get(), true)) {
+            reasons->tell();
+            throw;
+        }
+        reasons.reset();
         Kernel::running().report("Set", "formula",
                                  Told("The function keeps its formula, which is worked out for each call."));
         return Symbol::Null;
@@ -331,6 +358,8 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             throw NoValueSignal(); // N[t] has a value of its own
         return nullptr;
     }
+    if (isFunction)
+        keepWritten(target.get(), call->part(2));
     if (target == ExprRef(call->part(1)))
         remarkOnParameters(target.get(), call->part(2));
     remarkOnConstant(target.get(), call->part(1), value.get(), former.get());

@@ -135,12 +135,24 @@ void Kernel::print(std::string const& linkText)
 void Kernel::report(char const* symbol, char const* tag, std::string const& text)
 {
     ++reports;
+    if (heldReports)
+        return heldReports->held.push_back({symbol, tag, text});
     const std::string name = std::string(symbol) + "::" + tag;
     debugger.messageSent(name);
     if (isEvaluating && !said.insert(name + ": " + text).second)
         return;
     send("MessagePacket", {MakeSymbolExpr(symbol), MakeStringExpr(tag)});
     send("TextPacket", {MakeStringExpr(name + ": " + text)});
+}
+
+HeldReports::HeldReports(Kernel& kernel) : kernel(kernel), former(std::exchange(kernel.heldReports, this))
+{}
+
+void HeldReports::tell()
+{
+    end();
+    for (auto const& [symbol, tag, text] : std::exchange(held, {}))
+        kernel.report(symbol.c_str(), tag.c_str(), text);
 }
 
 void Kernel::sendPrompt()

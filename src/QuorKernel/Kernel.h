@@ -24,6 +24,8 @@
 struct SyntaxFault;
 class TimeLimit;
 
+class HeldReports;
+
 class Kernel
 {
 public:
@@ -111,6 +113,7 @@ protected:
 
 private:
     friend class TimeLimit;
+    friend class HeldReports;
     static constexpr unsigned StepsBetweenLooks = 1000;
     struct PacketRow;
     static PacketRow const packetRows[];
@@ -155,11 +158,35 @@ private:
     bool isInterrupted = false, isAborted = false;
     bool isUrgentAborted = false; // what is evaluated for the preemptive link
     unsigned steps = 0;
-    unsigned reports = 0;       // made so far
+    unsigned reports = 0; // made so far
+    HeldReports* heldReports = nullptr;
     std::set<std::string> said; // in the evaluation that is running, where a call can be tried several times
     std::optional<unsigned> formerReports; // before the evaluation of the user that is running
     Clock::time_point lastLook;
     std::vector<TimeLimit*> limits;
+};
+
+// While this lives, nothing is reported: whether somebody wants to hear it shows at the end of a try.
+class HeldReports
+{
+public:
+    explicit HeldReports(Kernel& kernel);
+    ~HeldReports() { end(); }
+    HeldReports(HeldReports const&) = delete;
+
+    void tell();
+
+private:
+    friend class Kernel;
+    struct Report
+    {
+        std::string symbol, tag, text;
+    };
+    void end() { kernel.heldReports = former; }
+
+    Kernel& kernel;
+    HeldReports* const former;
+    std::vector<Report> held;
 };
 
 // While this lives, the evaluation ends with a TimeOverSignal once the time is over.

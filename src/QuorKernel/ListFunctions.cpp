@@ -57,6 +57,8 @@ ExprRef partAt(ExprObject const* expression, std::span<ExprRef const> places)
 // are what they are.
 bool isToCome(ExprObject const* expression)
 {
+    if (expression->isSymbol())
+        return std::ranges::count(Kernel::running().values.parameters, ExprRef(expression)) > 0;
     ExprObject const* const head = expression->head();
     return !expression->isAtom() && head->isSymbol() && IsFunctionName(head->text()) &&
            !IsAlgebraName(head->text()) && FindUnsetSymbol(expression);
@@ -151,7 +153,7 @@ ExprRef map(ExprObject const* call, EvaluationData&)
 {
     const bool hasLevel =
         call->length() == 3 && call->part(3)->isListOf(1) && call->part(3, 1)->isMachineInteger();
-    if (call->length() != 2 && !hasLevel)
+    if ((call->length() != 2 && !hasLevel) || isToCome(call->part(2)))
         return nullptr;
     const int level = hasLevel ? call->partInteger(3, 1) : 1;
     return level >= 1 ? Evaluate(mapAtLevel(call->part(1), call->part(2), level).get()) : nullptr;
@@ -159,8 +161,10 @@ ExprRef map(ExprObject const* call, EvaluationData&)
 
 ExprRef apply(ExprObject const* call, EvaluationData&)
 {
-    if (call->length() != 2 || !HasArguments(call->part(2)))
-        return call->length() == 2 ? ExprRef(call->part(2)) : nullptr;
+    if (call->length() != 2 || isToCome(call->part(2)))
+        return nullptr;
+    if (!HasArguments(call->part(2)))
+        return call->part(2);
     std::vector<ExprRef> arguments = ArgumentsOf(call->part(2));
     return Evaluate(MakeFunctionExpr(call->part(1), std::span(arguments)).get());
 }

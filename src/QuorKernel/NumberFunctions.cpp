@@ -126,11 +126,23 @@ bool isOpen(ExprObject const* operand)
     return keepsExact() && operand->kind() == ExprKind::Function && !operand->isList() && IsFormula(operand);
 }
 
+// While f(M) = M + {{1, 2}, {3, 4}} is made, M may be a matrix or a number.
+bool waitsForMatrix(std::vector<ExprRef> const& operands)
+{
+    const auto isMatrix = [unit = MakeSymbolExpr("IdentityMatrix")](ExprRef const& operand) {
+        return isTable(operand.get()) || operand->contains(unit.get());
+    };
+    return std::ranges::find_first_of(operands, Kernel::running().values.parameters) != operands.end() &&
+           std::ranges::any_of(operands, isMatrix);
+}
+
 ExprRef calculateOthers(ExprObject const* call)
 {
     if (ExprRef value = calculateConstants(call))
         return value;
     const std::vector<ExprRef> operands = ArgumentsOf(call);
+    if (waitsForMatrix(operands))
+        throw NoValueSignal();
     return std::ranges::any_of(operands, isOpen, &ExprRef::get) ? nullptr
                                                                 : calculateEntries(call->head(), operands);
 }

@@ -439,9 +439,11 @@ bool isOneNumber(ExprRef const& operand)
 ExprObject const* FindUnsetSymbol(ExprObject const* value)
 {
     if (value->isSymbol()) {
+        SymbolValues const& values = Kernel::running().values;
+        const bool isOpen = std::ranges::find(values.open, ExprRef(value)) != values.open.end();
         const bool isKnown = SymbolClass(value) != ExprSymbolClass::None || IsFunctionName(value->text()) ||
-                             IsNamedValue(value->text()) || Kernel::running().values.get(value).expression;
-        return isKnown ? nullptr : value;
+                             IsNamedValue(value->text()) || values.get(value).expression;
+        return isKnown && !isOpen ? nullptr : value;
     }
     if (const ExprRef indexed = VariableWithIndex(value))
         return Kernel::running().values.get(indexed.get()).expression ? nullptr : value;

@@ -391,22 +391,10 @@ struct RangedFunction
     std::size_t values;
     bool isIterator = false;
 };
-constexpr RangedFunction rangedFunctions[] = {{"D", 1},
-                                              {"Do", 2, true},
-                                              {"FindRoot", 1},
-                                              {"Integrate", 2},
-                                              {"Limit", 1},
-                                              {"LogLinearPlot", 2},
-                                              {"LogLogPlot", 2},
-                                              {"LogPlot", 2},
-                                              {"Manipulate", 2, true},
-                                              {"NIntegrate", 2},
-                                              {"Plot", 2},
-                                              {"Plot3D", 2},
-                                              {"Product", 2, true},
-                                              {"Series", 2},
-                                              {"Sum", 2, true},
-                                              {"Table", 2, true}};
+constexpr RangedFunction rangedFunctions[] = {
+    {"Do", 2, true},   {"FindRoot", 1},      {"Integrate", 2},        {"Limit", 1},      {"LogLinearPlot", 2},
+    {"LogLogPlot", 2}, {"LogPlot", 2},       {"Manipulate", 2, true}, {"NIntegrate", 2}, {"Plot", 2},
+    {"Plot3D", 2},     {"Product", 2, true}, {"Series", 2},           {"Sum", 2, true},  {"Table", 2, true}};
 
 }
 
@@ -758,14 +746,11 @@ ExprRef WithRanges(ExprRef call)
     const std::size_t size = isOneRange ? count : ranged->values + 1;
     if (count % size != 0)
         return call;
-    // D[f, x, y] has two variables.
-    const auto isValue = [&](ExprRef const& part) {
-        return !part->isList() && (ranged->name != "D" || part->isNumber());
-    };
     std::vector<ExprRef> arguments = {given.front()};
     for (auto range = given.begin() + 1; range != options; range += std::ptrdiff_t(size)) {
         const bool isLetter = (*range)->isSymbol() || IsNameWithIndex(range->get());
-        if (!isLetter || !std::all_of(range + 1, range + std::ptrdiff_t(size), isValue))
+        if (!isLetter ||
+            std::ranges::any_of(range + 1, range + std::ptrdiff_t(size), &ExprObject::isList, &ExprRef::get))
             return call;
         arguments.push_back(MakeListExpr(std::span(range, size)));
     }

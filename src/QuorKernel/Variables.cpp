@@ -25,6 +25,14 @@ ExprRef valueNow(ExprObject const* symbol, SymbolValues::Value const& value)
     return Evaluate(value.expression.get());
 }
 
+bool holdsAnyOf(std::span<ExprRef const> arguments, std::span<ExprRef const> letters)
+{
+    return std::ranges::any_of(arguments, [letters](ExprRef const& argument) {
+        return std::ranges::any_of(
+            letters, [&](ExprRef const& letter) { return ContainsLetter(argument.get(), letter.get()); });
+    });
+}
+
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -41,10 +49,12 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
     if (!request->isSymbol() && stored.parameters > 0 && stored.parameters != request->length())
         return nullptr;
-    const ExprRef value = valueNow(symbol, stored);
+    std::vector<ExprRef> arguments = ArgumentsOf(request);
+    const bool isAboutInnerLetters =
+        stored.written && holdsAnyOf(arguments, ArgumentsOf(stored.innerLetters.get()));
+    const ExprRef value = isAboutInnerLetters ? stored.written : valueNow(symbol, stored);
     if (request->isSymbol())
         return value;
-    std::vector<ExprRef> arguments = ArgumentsOf(request);
     try {
         return Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
     } catch (ReturnSignal const& signal) {

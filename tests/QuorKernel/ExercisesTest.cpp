@@ -484,6 +484,38 @@ TEST(Results, KeepTheirValueAlsoInTheNextInput)
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }
 
+TEST(Functions, AreTheirFormulasWithWhatIsGiven)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    struct Kind
+    {
+        std::vector<std::string> arguments, formulas;
+    };
+    const Kind kinds[] = {
+        {{"1", "2", "4"},
+         {"factor(p)", "rank({{1, p}, {p, 4}})", "eigenvectors({{1, p}, {0, 1}})", "expand(p + 1)",
+          "PolynomialQuotient(x^p, x - 1, x)", "sum(1/k, k, 1, p)", "p^2 + sqrt(p)", "solve(x^2 = p, x)"}},
+        {{"x^2 - 1", "(x + 1)^2", "x"},
+         {"diff(p, x)", "integrate(p, x, 0, 1)", "integrate(p sin(x), x, 0, pi)", "p /. x -> 3",
+          "x p /. x -> 3", "table({x, p}, x, 1, 3)", "sum(p, x, 1, 3)", "coefficient(p, x, 1)",
+          "denominator(1/p)", "series(p/x, x, 0, 2)", "solve(p = 0, x)", "limit(p, x, 2)", "exponent(p, x)"}},
+        {{"{{1, 2}, {2, 4}}", "{{2, 0}, {0, 2}}"},
+         {"det(p - x identitymatrix(2))", "p - identitymatrix(2)", "p {{0, 1}, {1, 0}}", "transpose(p)",
+          "p^2", "eigenvalues(p)", "p.{1, 2}", "map(length, p)", "sort(p)[[1]]", "variance(p[[1]])"}}};
+    Student student;
+    for (Kind const& kind : kinds)
+        for (std::size_t i = 0; i < kind.formulas.size(); ++i) {
+            const std::string formula = kind.formulas[i], given = kind.arguments[i % kind.arguments.size()];
+            const Answer called = student.answerTo("q(p) = " + formula + "; q(" + given + ")"),
+                         written = student.answerTo("p = " + given + "; " + formula);
+            static_cast<void>(student.answerTo("Clear(p, q)"));
+            ASSERT_TRUE(called.value && written.value) << formula << '\n'
+                                                       << called.messages << written.messages;
+            EXPECT_EQ(called.boxes->debugPrint(), written.boxes->debugPrint()) << formula << " of " << given;
+        }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
 // Whoever closes the window with the question, or aborts meanwhile, wants no result, and goes on.
 TEST(Results, StandInWhatShowsThemLiveAndAskNobodyThere)
 {
