@@ -868,6 +868,14 @@ void LeaveFormulaForText(Notebook& notebook, std::u16string_view text)
         TypeTextAtSelection(notebook, leaveFormulaFor(notebook, u"\n"));
 }
 
+static bool isAmongWordsOfTable(Selection& selection)
+{
+    Box* const box = selection.resolvedStyle && IsStyleOfWords(selection.resolvedStyle)
+                         ? selection.computeSelectedBox()
+                         : nullptr;
+    return box && box->findAncestorOfType(BoxTypeNumber::GridBox);
+}
+
 // In formulas that are read and not calculated ^ raises and _ lowers. Above a letter they are accents.
 static std::optional<CommandOrOption> structureTypedAs(Notebook& notebook, std::u16string_view text)
 {
@@ -875,7 +883,7 @@ static std::optional<CommandOrOption> structureTypedAs(Notebook& notebook, std::
     Cell& cell = *notebook.selection.anchorCell;
     const bool isFormula = boxes && cell.isOn(StyleOption::TraditionalFunctionNotation) &&
                            !OutermostCell(cell).isOn(StyleOption::Evaluatable) && !boxes->isInsideTextBox() &&
-                           !(boxes->resolvedStyle && IsStyleOfWords(boxes->resolvedStyle));
+                           !isAmongWordsOfTable(*boxes);
     if (!isFormula || IsAliasOpen(notebook))
         return std::nullopt;
     Box const* const part = boxes->isRange() ? boxes->selectedBox() : nullptr;

@@ -523,6 +523,10 @@ int TypeFormulaInText(Cell& cell, StyledText& text, TextSelection& selection, Co
         continueLater(formula, std::move(words), command, taken);
     };
     if (Cell* const only = selection.length() == 1 ? formulaAt(text, selection.start) : nullptr) {
+        if (command == CommandOrOption::Make2D) { // ends what has begun
+            selection.setCaret(selection.end);
+            return count;
+        }
         only->parentCell = &cell; // it may have come without being laid out since
         goOnIn(*only, {}, takes);
         return count;
