@@ -580,10 +580,11 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     AlgebraFunction const* const function = functionNamed(call->head()->text());
     std::vector<ExprRef> arguments = argumentsFor(function, call);
     if (function && function->dataCount > 0 && int(arguments.size()) >= function->dataCount) {
-        std::vector<ExprRef> toCome = Kernel::running().values.open; // as in sd(L) = StandardDeviation(L)
-        std::erase_if(toCome, [](ExprRef const& letter) {
-            return std::ranges::count(Kernel::running().values.parameters, letter) == 0;
-        });
+        // L in sd(L) = StandardDeviation(L) is still to come, but x in line(x) = fit({x, y}, {1, x}, x) is
+        // not.
+        std::vector<ExprRef> toCome = Kernel::running().values.parameters;
+        const std::vector<ExprRef> letters = LettersOfCall(call);
+        std::erase_if(toCome, [&](ExprRef const& letter) { return std::ranges::count(letters, letter) > 0; });
         const Temporarily closed(Kernel::running().values.open, std::move(toCome));
         const std::span measured(arguments.begin(), std::size_t(function->dataCount));
         for (ExprRef& list : measured)
