@@ -341,18 +341,19 @@ bool mayHold(std::string_view signs, std::string_view source)
     return inside.size() == source.size() || inside.find_first_of(signs) != inside.npos;
 }
 
-// Whether a product would be the same without the open bracket: f(x/2) and f(2)^2, but not p (a + b) and p
-// (a/b)^2.
+// Whether a product needs the open bracket for a sign in front alone, if at all: f(x/2), f(-2) and f(2)^2,
+// but not p (a + b) and p (a/b)^2.
 bool isNeedless(std::string_view source)
 {
+    // Blanks stand between the tokens of boxes.
+    source.remove_prefix(std::min(source.size(), source.find_first_not_of(" -")));
     if (mayHold("+-", source))
         return false;
     std::string_view inside = insideOpenBracket(source);
     const std::string_view behind =
         source.substr(std::min(source.size(), source.find_first_not_of(' ', inside.size() + 1)));
     const bool isRaised = behind.starts_with('^') || behind.starts_with(RaisingSign);
-    inside = inside.substr(0, inside.find_last_not_of(' ') + 1); // blanks stand between the tokens of boxes
-    inside.remove_prefix(std::min(inside.size(), inside.find_first_not_of(' ')));
+    inside = inside.substr(0, inside.find_last_not_of(' ') + 1);
     return !isRaised || (startOfName(inside, inside.size()) == 0 && !inside.starts_with(OperandPrefix));
 }
 
