@@ -186,7 +186,7 @@
          (mapcar (lambda (root count) (cons (simplest root) count))
                  (let ((roots (mapcar 'caddr (cdr solved))))
                    (or (and (eql ($hipow ($expand polynomial) s) 3) (null (cdr (variables-in polynomial))) (notany 'is-rational roots)
-                            (real-roots-of-cubic polynomial s))
+                            (roots-of-cubic polynomial s))
                        roots))
                  counts))))
 

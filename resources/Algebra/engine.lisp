@@ -579,13 +579,15 @@
 (defun sure-decimals (expression wanted)
   (let ((former nil) (most-digits (+ 1000 (* 2 wanted))))
     (loop for digits = (+ wanted 15) then (* 2 digits)
-          do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) ($rectform ($bfloat expression))))))
+          do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) (as-bigfloat expression)))))
                (cond ((or (null value) (is-rational expression)) (return value))
                      ((null (size-in-bits value)) (return (number-at expression))) ; maxima has a double for it, and no more
                      ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted)))
                       (return (without-noise value (- (size-in-bits value) (* 2.7 digits)))))
                      ((> digits most-digits) (return (if (< (size-in-bits value) (- digits)) 0 value))))
                (setq former value)))))
+; The angle of a root of a negative number comes with a root of 3.
+(defun as-bigfloat (e) ($bfloat ($rectform ($bfloat e))))
 ; A real number that comes of complex ones has an imaginary part of nothing but last digits.
 (defun without-noise (value least-bits)
   (flet ((part (x) (if (and (is-call x 'bigfloat) (< (caddr x) least-bits)) 0 x)))

@@ -200,7 +200,7 @@
 ; The value at each root of the polynomial. Whether one of a high degree is a polynomial of another takes minutes to find out.
 (defun roots-of (polynomial x value)
   (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
-         (three (and (eql degree 3) (null letters) (real-roots-of-cubic polynomial x)))
+         (three (and (eql degree 3) (null letters) (roots-of-cubic polynomial x)))
          (found (or three (let (($solvedecomposes (<= degree 12))) (explicit-solutions polynomial x))))
          (roots (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest (maxima-substitute root x value))) found))))
     (cond ((and roots (or letters (every (lambda (root) (< (size-of root) longest-solution)) roots))) roots)
@@ -228,21 +228,24 @@
   (let ((real ($realpart value)) (imaginary ($imagpart value)))
     (if (<= (abs imaginary) (* 1d-11 (abs real))) real (plus real (times '$%i imaginary)))))
 
-; Three real roots that no real radicals can write: cosines do.
-(defun real-roots-of-cubic (polynomial x)
+; Three real roots that no real radicals can write: cosines do. A single one is written by the third root of a number, which is
+; complex where that is negative, unless it is a fraction. For the roots with other signs it is positive.
+(defun roots-of-cubic (polynomial x)
   (let* ((whole ($expand polynomial)) (c (loop for i from 0 to 3 collect ($ratcoef whole x i))))
     (when (every 'is-rational c)
       (destructuring-bind (d c b a) (mapcar 'fraction-from c)
         (let* ((p (/ (- (* 3 a c) (* b b)) (* 3 a a)))
                (q (/ (+ (* 2 b b b) (* -9 a b c) (* 27 a a d)) (* 27 a a a)))
                (inside (+ (* 4 p p p) (* 27 q q))))
-          (when (< inside 0)
+          (if (< inside 0)
             (let* ((size (times 2 (raised (number-of (/ p -3)) '((rat simp) 1 2))))
                    (cosine (simplest (times (number-of (/ (* 3 q) (* 2 p))) (raised (number-of (/ -3 p)) '((rat simp) 1 2))))))
               (loop for k from 0 to 2
                     collect (plus (number-of (/ b (* -3 a)))
                                   (times size (call-of '%cos (plus (divided (call-of '%acos cosine) 3)
-                                                                  (times (number-of (/ (* -2 k) 3)) '$%pi)))))))))))))
+                                                                  (times (number-of (/ (* -2 k) 3)) '$%pi)))))))
+            (and (> q 0) (not (is-rational (raised (number-of (* 3 inside)) '((rat simp) 1 2))))
+                 (mapcar 'difference (explicit-solutions (maxima-substitute (difference x) x polynomial) x)))))))))
 
 ; Those that are real for positive letters come first: of all the rates of interest for 24 months one is wanted.
 (defun sorted-solutions (solutions)

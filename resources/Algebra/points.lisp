@@ -31,14 +31,16 @@
        (or (<= (abs (imagpart value)) (* 1d-9 (abs value))) (<= (abs (imagpart value)) (* 1d-13 (magnitude-of expression))))
        (realpart value)))
 
-; The same for solutions, which are often next to nothing beside their parts: in doubles 1 - sqrt(1 - 10^-17) is 0.
+; The same for solutions, where a part is often next to nothing beside its own parts: in doubles 1 - sqrt(1 - 10^-17) is 0.
 (defun sure-number-at (expression)
   (let ((value (number-at expression)))
-    (if (and value (< (abs value) (* 1d-3 (magnitude-of expression))))
+    (if (and value (loses-digits expression))
         (let ((sure (sure-decimals (with-points expression) 16)))
           (fpprec1 nil 16)
           (if (complexp sure) sure (number-at ($float sure))))
         value)))
+(defun loses-digits (e)
+  (and (consp e) (or (< (abs (or (number-at e) 0)) (* 1d-3 (magnitude-of e))) (some 'loses-digits (cdr e)))))
 (defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
 (defun with-points (e)
   (dolist (v (variables-in e) e) (setq e (maxima-substitute (fraction-of (get v 'point)) v e))))
@@ -234,7 +236,7 @@
 (defun with-many-digits (e points)
   (let (($fpprec 100))
     (fpprec1 nil 100)
-    (prog1 (attempt (loop for (letter . value) in points do (setq e (maxima-substitute ($bfloat value) letter e))) ($rectform ($bfloat e)))
+    (prog1 (attempt (loop for (letter . value) in points do (setq e (maxima-substitute ($bfloat value) letter e))) (as-bigfloat e))
            (fpprec1 nil 16))))
 (defun points-of (letters) (mapcar (lambda (l) (cons l (fraction-of (calculate l)))) letters))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))

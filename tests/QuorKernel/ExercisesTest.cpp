@@ -348,6 +348,8 @@ TEST(Results, AreSolutionsAsBooksHaveThem)
          {std::pair("solve(c^2 = a^2 + b^2, a)[[2, 2]]", "Sqrt[c^2 - b^2]"),
           std::pair("solve(m v^2/2 = m g h, v)[[2, 2]]", "Sqrt[2*g*h]"),
           std::pair("solve(cos(x) = 0, x)[[1, 2]]", "Pi/2 + Pi*C[1]"),
+          std::pair("solve(x^3 - 3x + 5 = 0, x)[[1, 2]]",
+                    "-(1 + ((5 + Sqrt[21])/2)^(2/3))/((5 + Sqrt[21])/2)^(1/3)"),
           std::pair("diff(x^(1/3), x)", "1/(3*x^(2/3))"), std::pair("0.5 - x", "0.5 - x"),
           std::pair("diff(piecewise({{x^2, x < 0}, {x, x >= 0}}), x) /. x -> 0", "Indeterminate")}) {
         const Answer answer = student.answerTo("ToString(" + std::string(input) + ")");
