@@ -517,32 +517,30 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call)
     return letters;
 }
 
-static void addLettersWithin(ExprObject const* formula, std::vector<ExprRef>& letters)
-{
-    if (formula->isAtom() || formula->isPackedArray())
-        return;
-    std::ranges::move(LettersOfCall(formula), std::back_inserter(letters));
-    if (const ExprRef inner = Kernel::running().values.get(formula->head()).innerLetters)
-        std::ranges::move(ArgumentsOf(inner.get()), std::back_inserter(letters));
-    for (int i = 1; i <= formula->length(); ++i) {
-        ExprObject const* const part = formula->part(i);
-        if (part->isRule() || (formula->isCallOf("Table") && i > 1 && part->isList() && part->length() > 0))
-            letters.emplace_back(part->part(1));
-        addLettersWithin(part, letters);
-    }
-}
-
-std::vector<ExprRef> LettersWithin(ExprObject const* formula)
-{
-    std::vector<ExprRef> letters;
-    addLettersWithin(formula, letters);
-    return letters;
-}
-
 static bool holdsAnyOf(ExprObject const* expression, std::span<ExprRef const> letters)
 {
     return std::ranges::any_of(
         letters, [expression](ExprRef const& letter) { return ContainsLetter(expression, letter.get()); });
+}
+
+std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula)
+{
+    std::vector<ExprRef> letters;
+    if (formula->isAtom() || formula->isPackedArray() || !holdsAnyOf(formula, parameters))
+        return letters;
+    const std::vector<ExprRef> parts = ArgumentsOf(formula);
+    if (!parts.empty() && holdsAnyOf(parts.front().get(), parameters)) {
+        letters = LettersOfCall(formula);
+        const bool hasRanges = formula->isCallOf("Table"), replaces = formula->isCallOf("ReplaceAll");
+        for (ExprRef const& part : std::span(parts).subspan(1))
+            if ((replaces && part->isRule()) || (hasRanges && part->isList() && part->length() > 0))
+                letters.emplace_back(part->part(1));
+    }
+    if (const ExprRef inner = Kernel::running().values.get(formula->head()).innerLetters)
+        std::ranges::move(ArgumentsOf(inner.get()), std::back_inserter(letters));
+    for (ExprRef const& part : parts)
+        std::ranges::move(LettersBeside(parameters, part.get()), std::back_inserter(letters));
+    return letters;
 }
 
 void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> letters)

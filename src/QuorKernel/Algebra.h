@@ -44,8 +44,9 @@ void RegisterAlgebraFunctions();
 
 // What a call is about, and what has no value there: x in solve(x^2 = 4, x).
 std::vector<ExprRef> LettersOfCall(ExprObject const* call);
-// Those of all calls in a formula, of ranges such as {k, 1, 3}, and of what is replaced.
-std::vector<ExprRef> LettersWithin(ExprObject const* formula);
+// Those of all calls in a formula that work on one of these parameters: x of integrate(a x, x, 0, 1) for a.
+// So do ranges such as {k, 1, 3}, and what is replaced.
+std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula);
 // While f(p) = … is made, p is still to come. Who looks in what holds it for other letters alone waits for a
 // call of f, and there is no value.
 void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> letters);

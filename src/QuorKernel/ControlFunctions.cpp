@@ -251,15 +251,15 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
                                       {name->text()}));
 }
 
-// L(f) = integrate(f, x, 0, 1) has a value for any f without x, and works out the others as they are written.
+// After F(a) = integrate(a x^2, x, 0, 1) the value is a/3, but where x is given it has to stand in the
+// formula.
 void keepWritten(ExprObject const* target, ExprObject const* body)
 {
-    std::vector<ExprRef> letters = LettersWithin(body);
-    std::erase_if(letters, [](ExprRef const& letter) { return !letter->isSymbol(); });
-    const auto isInner = [&](ExprRef const& parameter) {
-        return std::ranges::find(letters, ExprRef(parameter->part(1))) != letters.end();
-    };
-    if (letters.empty() || std::ranges::any_of(ArgumentsOf(target), isInner))
+    std::vector<ExprRef> parameters = ArgumentsOf(target);
+    for (ExprRef& parameter : parameters)
+        parameter = parameter->part(1);
+    const std::vector<ExprRef> letters = LettersBeside(parameters, body);
+    if (letters.empty() || std::ranges::find_first_of(letters, parameters) != letters.end())
         return;
     SymbolValues& values = Kernel::running().values;
     SymbolValues::Value value = values.get(target->head());

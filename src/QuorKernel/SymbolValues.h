@@ -24,8 +24,8 @@ public:
         bool isData = false;  // numbers and texts, in lists: to evaluate it would change nothing
         int parameters = 0;   // of a function that was defined with names for them
         bool isLocal = false; // of a loop or a block
-        // The function as it was written, and a list of the letters that it works with beside its parameters,
-        // as x in L(f) = integrate(f, x, 0, 1). Null without any.
+        // The function as it was written, and a list of the letters with which it works on its parameters, as
+        // x in F(a) = integrate(a x^2, x, 0, 1). Null without any.
         ExprRef written{}, innerLetters{};
 
         bool isFunction() const;

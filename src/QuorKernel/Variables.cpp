@@ -7,6 +7,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Sentences.h"
 
 #include <algorithm>
 #include <span>
@@ -25,12 +26,17 @@ ExprRef valueNow(ExprObject const* symbol, SymbolValues::Value const& value)
     return Evaluate(value.expression.get());
 }
 
-bool holdsAnyOf(std::span<ExprRef const> arguments, std::span<ExprRef const> letters)
+// The letter that a function works with beside its parameters, where that stands in what is given. Null for
+// none.
+ExprRef innerLetterIn(std::vector<ExprRef> const& arguments, SymbolValues::Value const& function)
 {
-    return std::ranges::any_of(arguments, [letters](ExprRef const& argument) {
-        return std::ranges::any_of(
-            letters, [&](ExprRef const& letter) { return ContainsLetter(argument.get(), letter.get()); });
-    });
+    for (ExprRef const& letter :
+         function.written ? ArgumentsOf(function.innerLetters.get()) : std::vector<ExprRef>())
+        if (std::ranges::any_of(arguments, [&](ExprRef const& argument) {
+                return ContainsLetter(argument.get(), letter.get());
+            }))
+            return letter;
+    return nullptr;
 }
 
 // A symbol's value, or what its value makes of a call of it.
@@ -50,9 +56,13 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (!request->isSymbol() && stored.parameters > 0 && stored.parameters != request->length())
         return nullptr;
     std::vector<ExprRef> arguments = ArgumentsOf(request);
-    const bool isAboutInnerLetters =
-        stored.written && holdsAnyOf(arguments, ArgumentsOf(stored.innerLetters.get()));
-    const ExprRef value = isAboutInnerLetters ? stored.written : valueNow(symbol, stored);
+    const ExprRef innerLetter = innerLetterIn(arguments, stored);
+    if (innerLetter)
+        kernel.report(
+            "General", "letter",
+            Told("The formula of {1} works with {2}, too. What is given stands in it as it is written.",
+                 {NameAsTyped(symbol), NameAsTyped(innerLetter.get())}));
+    const ExprRef value = innerLetter ? stored.written : valueNow(symbol, stored);
     if (request->isSymbol())
         return value;
     try {
