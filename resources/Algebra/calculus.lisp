@@ -59,7 +59,11 @@
 (defun value-of-branch (f x at) (or (attempt (maxima-substitute at x (branch-at f x (real-at at)))) '$und))
 ; Other pieces may have none there: sin(1/x) at 0.
 (defun value-given (f x at)
-  (if (and (real-at at) (has-known-turns f x)) (value-of-branch f x at) (maxima-substitute at x f)))
+  (cond ((freeof x f) f)
+        ((or (is-call at 'mequal) (and (is-list at) (every (lambda (part) (is-call part 'mequal)) (cdr at)))) ; f''({x = 0, x = 2})
+         (cons (car at) (mapcar (lambda (part) (value-given f x part)) (cdr at))))
+        ((and (real-at at) (has-known-turns f x)) (value-of-branch f x at))
+        (t (maxima-substitute at x f))))
 (defun slope-at (f x at)
   (flet ((from (side name)
            (let* ((rise (difference (branch-at f x (place-beside at side 1d-6)) (value-of-branch f x at)))

@@ -71,6 +71,9 @@
          (if (is-vector base) (make-list-of (list base)) (apply-head '|Transpose| (list base))))
         ((is-matrix exponent) (apply-head '|MatrixExp| (list (times (logarithm base) exponent))))
         ((is-matrix base) (refuse "whole-number" (from-maxima exponent)))
+        ((and (is-call exponent 'mlist 'mequal) (not (is-list base))) ; maxima leaves equations there
+         (let ((bases (if (and (is-call base 'mequal) (is-call exponent 'mequal)) (cdr base) (make-list (length (cdr exponent)) :initial-element base))))
+           (cons (car exponent) (mapcar (lambda (a b) (apply-head '|Power| (list a b))) bases (cdr exponent)))))
         ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))
