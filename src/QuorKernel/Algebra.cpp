@@ -503,6 +503,14 @@ static std::vector<ExprRef> argumentsFor(AlgebraFunction const* function, ExprOb
     return function && function->unknowns == Unknowns::All ? withSystem(std::move(arguments)) : arguments;
 }
 
+// The n of diff(sin(x), x, n).
+static bool isOrder(ExprObject const* call, int part)
+{
+    constexpr int firstLetter = 2;
+    return call->hasHead("D") && part > firstLetter && call->part(part)->isSymbol() &&
+           !ContainsLetter(call->part(1), call->part(part));
+}
+
 std::vector<ExprRef> LettersOfCall(ExprObject const* call)
 {
     AlgebraFunction const* const function =
@@ -513,7 +521,18 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call)
     const bool isLast = function->unknowns == Unknowns::Last && arguments.size() > 1;
     std::vector<ExprRef> letters;
     for (std::size_t i = isLast ? arguments.size() - 1 : 1; i < arguments.size(); ++i)
-        addLetters(arguments[i].get(), function->unknowns, letters);
+        if (!isOrder(call, int(i) + 1))
+            addLetters(arguments[i].get(), function->unknowns, letters);
+    return letters;
+}
+
+std::vector<ExprRef> LettersWithin(ExprObject const* formula)
+{
+    if (formula->isAtom() || formula->isPackedArray())
+        return {};
+    std::vector<ExprRef> letters = LettersOfCall(formula);
+    for (int i = 1; i <= formula->length(); ++i)
+        std::ranges::move(LettersWithin(formula->part(i)), std::back_inserter(letters));
     return letters;
 }
 
@@ -568,8 +587,8 @@ static bool waitsForLooks(ExprObject const* call)
         return std::ranges::count(names, name) > 0;
     };
     ExprObject const* const given = call->part(1);
-    const bool waits = isAmong(ofZeros) || (isAmong(ofMatrices) && !given->isList()) ||
-                       (isAmong(ofLooks) && given->isSymbol());
+    const bool waits = isOrder(call, call->length()) || isAmong(ofZeros) ||
+                       (isAmong(ofMatrices) && !given->isList()) || (isAmong(ofLooks) && given->isSymbol());
     return waits && holdsAnyOf(call, Kernel::running().values.parameters);
 }
 

@@ -44,6 +44,7 @@ void RegisterAlgebraFunctions();
 
 // What a call is about, and what has no value there: x in solve(x^2 = 4, x).
 std::vector<ExprRef> LettersOfCall(ExprObject const* call);
+std::vector<ExprRef> LettersWithin(ExprObject const* formula);
 // Those of all calls in a formula that work on one of these parameters: x of integrate(a x, x, 0, 1) for a.
 // So do ranges such as {k, 1, 3}, and what is replaced.
 std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula);

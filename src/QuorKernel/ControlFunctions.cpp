@@ -327,7 +327,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         value = valueOf(value.get(), data);
         for (int i = 1; isFunction && i <= target->length(); ++i)
             parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
-        value = WithValuesForAllNumbers(value.get());
+        value = Kernel::running().withUsedValues(WithValuesForAllNumbers(value.get()));
         if (reasons)
             reasons->tell();
     } catch (NoValueSignal) { // a sum up to n may have a value for each n
@@ -515,11 +515,15 @@ void iterateList(ExprObject const* variable, ExprObject const* values, std::func
     }
 }
 
-// {n}, {i, n}, {i, from, to}, {i, from, to, step} or {i, list}: runs `body` for each value of the variable,
-// of which there may be so many.
+// n, {n}, {i, n}, {i, from, to}, {i, from, to, step} or {i, list}: runs `body` for each value of the
+// variable, of which there may be so many.
 bool iterate(ExprObject const* range, double most, EvaluationData& data, std::function<void()> const& body)
 {
-    if (!range->isList() || range->length() < 1 || range->length() > 4)
+    if (!range->isList()) { // Do[…, n]
+        const ExprRef times = valueOf(range, data);
+        return times->isMachineInteger() && iterate(MakeListExpr(times).get(), most, data, body);
+    }
+    if (range->length() < 1 || range->length() > 4)
         return false;
     const ExprRef variable = range->length() > 1 ? VariableNamed(range->part(1)) : nullptr;
     std::vector<ExprRef> bounds;
@@ -580,13 +584,29 @@ ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
     }
 }
 
+// What is about the variable itself, such as diff(x^2, x), is worked out before that has values.
+ExprRef workedOutFor(ExprObject const* variable, ExprObject const* body, EvaluationData& data)
+{
+    if (body->isAtom() || body->isPackedArray() || !ContainsLetter(body, variable))
+        return body;
+    if (std::ranges::count(LettersOfCall(body), ExprRef(variable)) > 0)
+        return WithExactValues(valueOf(body, data).get());
+    return ExprMapParts(body, [&](ExprObject const* part) { return workedOutFor(variable, part, data); });
+}
+
 // Table[body, range, inner range…]
 ExprRef makeTable(ExprObject const* call, int range, EvaluationData& data)
 {
     std::vector<ExprRef> elements;
     bool isSound = true;
+    ExprObject const* const counted = call->part(range);
+    const ExprRef variable =
+        counted->isList() && counted->length() > 1 ? VariableNamed(counted->part(1)) : nullptr;
+    const ExprRef body = variable && range == call->length() && Kernel::running().keepsExact
+                             ? workedOutFor(variable.get(), call->part(1), data)
+                             : ExprRef(call->part(1));
     const bool isRange = iterate(call->part(range), LongestList, data, [&] {
-        elements.push_back(range == call->length() ? valueOf(call->part(1), data)
+        elements.push_back(range == call->length() ? valueOf(body.get(), data)
                                                    : makeTable(call, range + 1, data));
         isSound = isSound && elements.back();
     });

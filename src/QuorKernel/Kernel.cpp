@@ -8,6 +8,7 @@
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/SchoolNotation.h"
@@ -285,6 +286,7 @@ void Kernel::serveUrgentPacket()
     const Temporarily otherValue(hasNoValue, false);
     const Temporarily inDecimals(keepsExact, false);
     const Temporarily unlimited(limits, {});
+    const Temporarily otherUses(letterUses, nullptr);
     const DynamicObjects::Evaluation apart(dynamics, 0);
     servePacket(preemptive);
 }
@@ -345,12 +347,54 @@ ExprRef Kernel::withResults(ExprObject const* part) const
     return result && result != Symbol::Failed && result != Symbol::Aborted ? result : part;
 }
 
+// Which letters that an input is about, as x in diff(x^2, x), give it their values elsewhere.
+class LetterUses final : public SymbolWatcher
+{
+public:
+    LetterUses(SymbolValues& values, ExprObject const* input) : values(values), letters(LettersWithin(input))
+    {
+        if (!letters.empty())
+            values.watchers.push_back(this);
+    }
+    ~LetterUses() { std::erase(values.watchers, this); }
+    LetterUses(LetterUses const&) = delete;
+
+    void symbolRead(ExprObject const* symbol) override
+    {
+        const ExprRef letter(symbol);
+        if (std::ranges::count(letters, letter) > 0 && std::ranges::count(values.open, letter) == 0 &&
+            !values.get(symbol).isLocal)
+            used.emplace_back(symbol);
+    }
+    void symbolChanged(ExprObject const*) override {}
+
+    bool areIn(ExprObject const* value) const
+    {
+        return std::ranges::any_of(
+            used, [value](ExprRef const& letter) { return ContainsLetter(value, letter.get()); });
+    }
+
+private:
+    SymbolValues& values;
+    std::vector<ExprRef> const letters;
+    std::vector<ExprRef> used;
+};
+
+ExprRef Kernel::withUsedValues(ExprRef const& value) const
+{
+    return letterUses && letterUses->areIn(value.get()) ? WithExactValues(Evaluate(value.get()).get())
+                                                        : value;
+}
+
 void Kernel::answerInput(ExprObject const* written)
 {
     const unsigned reportsBefore = reports;
     const Temporarily exact(keepsExact, algebra.isInstalled());
     const ExprRef input = written->containsSymbolNamed("Out") ? withResults(written) : written;
-    ExprRef value = debugger.unmarked(remarked(input.get(), [&] { return evaluate(input.get()); }));
+    LetterUses uses(values, input.get());
+    const Temporarily used(letterUses, &uses);
+    ExprRef value =
+        debugger.unmarked(remarked(input.get(), [&] { return withUsedValues(evaluate(input.get())); }));
     if (reports == reportsBefore && !keepsExact)
         value = GatherNumbers(value.get());
     outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);

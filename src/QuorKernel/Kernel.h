@@ -25,6 +25,7 @@ struct SyntaxFault;
 class TimeLimit;
 
 class HeldReports;
+class LetterUses;
 
 class Kernel
 {
@@ -61,6 +62,9 @@ public:
     ExprRef carryOut(std::function<ExprRef()> const& work);
     // Evaluates for the front end, which explains nothing, or for who has pressed a button.
     ExprRef carryOutRequest(ExprObject const* request, std::function<ExprRef()> const& work);
+
+    // In x - f(x)/diff(f(x), x) the derivative has the value of x, which diff(f(x), x) alone has not.
+    ExprRef withUsedValues(ExprRef const& value) const;
 
     // Serves inputs inside the running evaluation until Return[] comes. An abort that meets none of them ends
     // it too, and what has opened it.
@@ -160,6 +164,7 @@ private:
     unsigned steps = 0;
     unsigned reports = 0; // made so far
     HeldReports* heldReports = nullptr;
+    LetterUses* letterUses = nullptr; // by the input that is being answered
     std::set<std::string> said; // in the evaluation that is running, where a call can be tried several times
     std::optional<unsigned> formerReports; // before the evaluation of the user that is running
     Clock::time_point lastLook;
