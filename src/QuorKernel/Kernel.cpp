@@ -284,6 +284,7 @@ void Kernel::serveUrgentPacket()
     const Temporarily nested(isNested, true);
     const Temporarily otherValue(hasNoValue, false);
     const Temporarily inDecimals(keepsExact, false);
+    const Temporarily workedOut(values.takesAsWritten, false);
     const Temporarily unlimited(limits, {});
     const DynamicObjects::Evaluation apart(dynamics, 0);
     servePacket(preemptive);
