@@ -569,16 +569,13 @@ void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> lette
         throw NoValueSignal();
 }
 
-// So does what goes by which parts are 0, what needs a matrix that is still to come, and what goes by the
-// looks of p alone.
+// So does what goes by which parts are 0, and what goes by the looks of p alone.
 static bool waitsForLooks(ExprObject const* call)
 {
     constexpr std::string_view ofZeros[] = {"Coefficient",         "CoefficientList", "Eigensystem",
                                             "Eigenvectors",        "Exponent",        "MatrixRank",
                                             "NullSpace",           "PolynomialGCD",   "PolynomialQuotient",
                                             "PolynomialRemainder", "RowReduce"};
-    constexpr std::string_view ofMatrices[] = {"CharacteristicPolynomial", "Det", "Eigenvalues", "Tr",
-                                               "Transpose"};
     constexpr std::string_view ofLooks[] = {"Apart",    "Cancel",   "ComplexExpand", "Denominator",
                                             "Expand",   "Factor",   "FullSimplify",  "Numerator",
                                             "Simplify", "Together", "TrigExpand",    "TrigReduce"};
@@ -587,8 +584,8 @@ static bool waitsForLooks(ExprObject const* call)
         return std::ranges::count(names, name) > 0;
     };
     ExprObject const* const given = call->part(1);
-    const bool waits = isOrder(call, call->length()) || isAmong(ofZeros) ||
-                       (isAmong(ofMatrices) && !given->isList()) || (isAmong(ofLooks) && given->isSymbol());
+    const bool waits =
+        isOrder(call, call->length()) || isAmong(ofZeros) || (isAmong(ofLooks) && given->isSymbol());
     return waits && holdsAnyOf(call, Kernel::running().values.parameters);
 }
 
@@ -831,7 +828,7 @@ ExprRef WithFormulasWorkedOut(ExprRef const& value)
 
 ExprRef WithListWorkedOut(ExprObject const* value)
 {
-    return value->isList() ? ExprRef(value) : WithExactValues(value);
+    return value->isList() || Kernel::running().values.keeps(value) ? ExprRef(value) : WithExactValues(value);
 }
 
 ExprRef WithDecimals(ExprObject const* value)

@@ -3,6 +3,7 @@
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
@@ -142,7 +143,8 @@ ExprObject const* nameInUse(ExprObject const* target)
 }
 
 // A symbol takes a value; of a list each symbol takes its part.
-bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
+bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
+            FormForLists const& forLists = {})
 {
     if (nameInUse(target))
         return false;
@@ -150,20 +152,24 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed)
         // The first thing that the front end tells a new kernel.
         const bool isGreeting = std::strcmp(target->text(), "$InterfaceEnvironment") == 0 &&
                                 !Kernel::running().values.get(target).expression;
-        Kernel::running().values.set(target, {value, isDelayed});
+        Kernel::running().values.set(target,
+                                     {.expression = value, .isDelayed = isDelayed, .forLists = forLists});
         if (isGreeting)
             Kernel::running().openParallelLinks();
         return true;
     }
     if (const ExprRef variable = VariableWithIndex(target))
-        return assign(variable.get(), value, isDelayed);
+        return assign(variable.get(), value, isDelayed, forLists);
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
         const ExprRef function = functionOf(target, value);
+        const ExprRef written = forLists.formula ? functionOf(target, forLists.formula.get()) : nullptr;
         if (function)
             Kernel::running().values.set(target->head(),
-                                         {.expression = function, .parameters = target->length()});
+                                         {.expression = function,
+                                          .parameters = target->length(),
+                                          .forLists = {written, forLists.isForVectors, forLists.letters}});
         return bool(function);
     }
     if (!target->isList() || !value->isListOf(target->length()))
@@ -301,6 +307,41 @@ bool hasNumberAsParameter(ExprObject const* target)
     return false;
 }
 
+// What a name or function is said to be, with the values that hold now, before anything is worked out.
+FormForLists formForLists(ExprObject const* target, ExprObject const* call, ExprRef formula,
+                          ExprRef const& value, EvaluationData& data)
+{
+    ExprObject const* const written = call->part(2);
+    std::vector<ExprRef> letters;
+    if (IsFunctionPattern(target))
+        for (int i = 1; i <= target->length(); ++i)
+            letters.emplace_back(target->part(i, 1));
+    else if (VariableNamed(target) && MakeFormForLists(written, UnsetLetters(written), value).formula)
+        letters = UnsetLetters(value.get());
+    SymbolValues& values = Kernel::running().values;
+    const auto hasValue = [&values](ExprRef const& letter) {
+        return bool(values.get(letter.get()).expression);
+    };
+    const bool wereOpen = target != call->part(1); // as those of f(x)
+    const bool hasSteps =
+        written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // which are taken once
+    if (letters.empty() || hasSteps || (!wereOpen && std::ranges::any_of(letters, hasValue)))
+        return {};
+    if (!wereOpen || values.wasShortened) {
+        const Temporarily whole(values.takesAsWritten, true);
+        const HeldReports silent(Kernel::running());
+        OpenSymbols open(values.open);
+        for (ExprRef const& letter : letters)
+            open.add(letter.get());
+        try {
+            formula = valueOf(written, data);
+        } catch (NoValueSignal) {
+            return {};
+        }
+    }
+    return MakeFormForLists(formula, letters, value);
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
@@ -320,19 +361,26 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     for (int i = 1; isFunction && i <= target->length(); ++i)
         toCome.add(target->part(i, 1));
     ExprRef value(call->part(2));
+    FormForLists forLists;
     std::optional<HeldReports> reasons;
     if (isFunction)
         reasons.emplace(Kernel::running());
     try {
+        const Temporarily nothingYet(Kernel::running().values.wasShortened, false);
         value = valueOf(value.get(), data);
+        const ExprRef formula = value;
         for (int i = 1; isFunction && i <= target->length(); ++i)
             parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
         value = Kernel::running().withUsedValues(WithValuesForAllNumbers(value.get()));
+        if (!nameInUse(target.get()))
+            forLists = formForLists(target.get(), call, formula, value, data);
         if (reasons)
             reasons->tell();
     } catch (NoValueSignal) { // a sum up to n may have a value for each n
-        if (!reasons)
+        if (!reasons) {
+            remarkOnKnownFunction(target.get(), value.get());
             throw;
+        }
         if (!assign(target.get(), value.get(), true)) {
             reasons->tell();
             throw;
@@ -348,7 +396,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         Kernel::running().remarkOn(value);
         throw NoValueSignal();
     }
-    if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false)) {
+    if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false, forLists)) {
         if (isSideOfEquation(target.get())) {
             remarkOnKnownFunction(target.get(), value.get());
             return Evaluate(MakeFunctionExpr(Symbol::Equal, target, value).get());

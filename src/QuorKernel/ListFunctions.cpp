@@ -3,9 +3,11 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/ParseNumbers.h"
 #include "QuorKernel/Algebra.h"
+#include "QuorKernel/FormForLists.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
@@ -298,10 +300,10 @@ ExprRef select(ExprObject const* call, EvaluationData&)
             const ExprRef decision =
                 WithExactValues(Evaluate(MakeFunctionExpr(call->part(2), value).get()).get());
             const bool isWanted = decision == Symbol::True;
-            if (!isWanted && decision != Symbol::False && isOfNumbers(value)) {
-                isDecided = false;
+            const bool isOpen = !isWanted && decision != Symbol::False;
+            if (isOpen && isOfNumbers(value))
                 Kernel::running().remarkOn(decision);
-            }
+            isDecided &= !isOpen || !(isOfNumbers(value) || Kernel::running().values.isOpen(value.get()));
             return !isWanted;
         });
     if (!isDecided)
@@ -395,6 +397,25 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
     return ReplaceLetters(expression, from, to);
 }
 
+// The expression as it was written, where the rules have lists for its letters. Null elsewhere.
+ExprRef formForLists(ExprObject const* written, ExprRef const& value, ExprObject const* given,
+                     EvaluationData& data)
+{
+    std::vector<ExprRef> letters, values;
+    for (ExprRef const& rule : given->isList() ? ArgumentsOf(given) : std::vector{ExprRef(given)})
+        if (isReplacement(rule.get())) {
+            letters.emplace_back(rule->part(1));
+            values.emplace_back(rule->part(2));
+        }
+    const auto isList = [](ExprRef const& value) { return value->isList(); };
+    if (std::ranges::none_of(values, isList))
+        return nullptr;
+    const Temporarily whole(Kernel::running().values.takesAsWritten, true);
+    const FormForLists form = MakeFormForLists(EvaluateInFrontEnd(written, data), letters, value);
+    const auto isTaken = [&form](ExprRef const& value) { return form.takes(value.get()); };
+    return std::ranges::any_of(values, isTaken) ? form.formula : nullptr;
+}
+
 // x^2 /. x -> 3: what an arrow replaces stands for itself, whatever value it has.
 ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
 {
@@ -411,8 +432,10 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
         for (ExprRef const& rule : written->isList() ? ArgumentsOf(written) : std::vector{ExprRef(written)})
             if (rule->isRule() && rule->part(1)->isSymbol())
                 open.add(rule->part(1));
-        expression = valueOf(call->part(1));
         rules = valueOf(call->part(2));
+        expression = valueOf(call->part(1));
+        if (ExprRef written = formForLists(call->part(1), expression, rules.get(), data))
+            expression = std::move(written);
         result = replaced(expression.get(), rules.get());
     }
     return result ? EvaluateInFrontEnd(result.get(), data)

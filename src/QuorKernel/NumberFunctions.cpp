@@ -120,20 +120,14 @@ bool isMatrix(ExprObject const* value)
     return isTable(value) && Kernel::running().algebra.isInstalled();
 }
 
-// What the algebra has yet to work out may come to a list itself: s IdentityMatrix[2].
+// What the algebra has yet to work out may come to a list itself, as may the parameter of a function.
 bool isOpen(ExprObject const* operand)
 {
-    return keepsExact() && operand->kind() == ExprKind::Function && !operand->isList() && IsFormula(operand);
-}
-
-// While f(M) = M + {{1, 2}, {3, 4}} is made, M may be a matrix or a number.
-bool waitsForMatrix(std::vector<ExprRef> const& operands)
-{
-    const auto isMatrix = [unit = MakeSymbolExpr("IdentityMatrix")](ExprRef const& operand) {
-        return isTable(operand.get()) || operand->contains(unit.get());
-    };
-    return std::ranges::find_first_of(operands, Kernel::running().values.parameters) != operands.end() &&
-           std::ranges::any_of(operands, isMatrix);
+    std::vector<ExprRef> const& letters = Kernel::running().values.open;
+    const bool mayBeList = operand->isSymbol() ? std::ranges::find(letters, ExprRef(operand)) != letters.end()
+                                               : operand->kind() == ExprKind::Function &&
+                                                     !operand->isList() && IsFormula(operand);
+    return mayBeList && keepsExact();
 }
 
 ExprRef calculateOthers(ExprObject const* call)
@@ -141,8 +135,6 @@ ExprRef calculateOthers(ExprObject const* call)
     if (ExprRef value = calculateConstants(call))
         return value;
     const std::vector<ExprRef> operands = ArgumentsOf(call);
-    if (waitsForMatrix(operands))
-        throw NoValueSignal();
     return std::ranges::any_of(operands, isOpen, &ExprRef::get) ? nullptr
                                                                 : calculateEntries(call->head(), operands);
 }
@@ -150,7 +142,8 @@ ExprRef calculateOthers(ExprObject const* call)
 ExprRef add(ExprObject const* call, EvaluationData&)
 {
     if (!areKnownNumbers(call)) {
-        if (const std::optional<Remark> remark = keepsExact() ? RemarkOnSum(call) : std::nullopt)
+        if (const std::optional<Remark> remark =
+                keepsExact() && !Kernel::running().values.takesAsWritten ? RemarkOnSum(call) : std::nullopt)
             Kernel::running().report("General", remark->tag, remark->text);
         return calculateOthers(call);
     }

@@ -2,6 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "QuorKernel/IndexedLetters.h"
 
 #include <algorithm>
 #include <cstring>
@@ -57,6 +58,19 @@ void SymbolValues::setTracked(ExprObject const* symbol, bool isTracked)
         std::erase(untracked, ExprRef(symbol));
     else
         untracked.push_back(symbol);
+}
+
+bool SymbolValues::isOpen(ExprObject const* formula) const
+{
+    return std::ranges::any_of(
+        open, [formula](ExprRef const& letter) { return ContainsLetter(formula, letter.get()); });
+}
+
+bool SymbolValues::keeps(ExprObject const* formula)
+{
+    const bool mayBeList = !formula->isList() && isOpen(formula);
+    wasShortened |= mayBeList;
+    return mayBeList && takesAsWritten;
 }
 
 ExprRef SymbolValues::namesWithValues() const

@@ -3,6 +3,7 @@
 
 #include "Containers/Map.h"
 #include "Expressions/ExprArray.h"
+#include "QuorKernel/FormForLists.h"
 
 class SymbolWatcher
 {
@@ -27,6 +28,7 @@ public:
         // The function as it was written, and a list of the letters with which it works on its parameters, as
         // x in F(a) = integrate(a x^2, x, 0, 1). Null without any.
         ExprRef written{}, innerLetters{};
+        FormForLists forLists{};
 
         bool isFunction() const;
     };
@@ -49,6 +51,11 @@ public:
     std::vector<ExprRef> open, entered;
     // Of the function that is being defined: what is given for them is still to come.
     std::vector<ExprRef> parameters;
+    // Whether what a function is given may be a list: nothing is worked out then that holds open letters.
+    // And whether something was.
+    bool takesAsWritten = false, wasShortened = false;
+    bool keeps(ExprObject const* formula);
+    bool isOpen(ExprObject const* formula) const;
 
 private:
     Map<ExprObject const*, Value, ExprPolicy> values;

@@ -17,13 +17,24 @@ namespace {
 
 // What stands in a value may have got values of its own since. The variable itself stays as it is: what
 // x = x + 1 has stored before x had a value would never come to an end.
-ExprRef valueNow(ExprObject const* symbol, SymbolValues::Value const& value)
+ExprRef valueNow(ExprObject const* symbol, ExprObject const* form, SymbolValues::Value const& value)
 {
     if (value.isData || value.isDelayed)
-        return value.isData ? value.expression : Evaluate(value.expression.get());
+        return value.isData ? ExprRef(form) : Evaluate(form);
     OpenSymbols entered(Kernel::running().values.entered);
     entered.add(symbol);
-    return Evaluate(value.expression.get());
+    return Evaluate(form);
+}
+
+// Whether lists come in, with what a function is given or for other letters in it.
+bool hasLists(FormForLists const& form, std::vector<ExprRef> const& arguments)
+{
+    const auto isTaken = [&form](ExprRef const& given) { return given && form.takes(given.get()); };
+    const auto valueOf = [](ExprRef const& letter) {
+        return Kernel::running().values.get(letter.get()).expression;
+    };
+    return std::ranges::any_of(arguments, isTaken) ||
+           std::ranges::any_of(ArgumentsOf(form.letters.get()), isTaken, valueOf);
 }
 
 // The letter that a function works with beside its parameters, where that stands in what is given. Null for
@@ -62,7 +73,11 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
             "General", "letter",
             Told("The formula of {1} works with {2}, too. What is given stands in it as it is written.",
                  {NameAsTyped(symbol), NameAsTyped(innerLetter.get())}));
-    const ExprRef value = innerLetter ? stored.written : valueNow(symbol, stored);
+    const bool isForLists =
+        stored.forLists.formula && (kernel.values.takesAsWritten || hasLists(stored.forLists, arguments));
+    kernel.values.wasShortened |= stored.forLists.formula && !isForLists;
+    ExprObject const* const form = (isForLists ? stored.forLists.formula : stored.expression).get();
+    const ExprRef value = innerLetter ? stored.written : valueNow(symbol, form, stored);
     if (request->isSymbol())
         return value;
     try {

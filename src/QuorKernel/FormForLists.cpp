@@ -1,0 +1,89 @@
+#include "QuorKernel/FormForLists.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Algebra.h"
+#include "QuorKernel/IndexedLetters.h"
+#include "QuorKernel/Remarks.h"
+
+#include <algorithm>
+#include <span>
+#include <utility>
+
+namespace {
+
+bool isEntered(ExprObject const* formula)
+{
+    return !formula->isAtom() && !formula->isPackedArray();
+}
+
+bool holdsMatrix(ExprRef const& part)
+{
+    if (!isEntered(part.get()))
+        return part->isPackedArray() && part->rank() > 1;
+    if (part->hasHead("IdentityMatrix") || (part->isList() && part->length() > 0 && part->part(1)->isList()))
+        return true;
+    return std::ranges::any_of(ArgumentsOf(part.get()), holdsMatrix);
+}
+
+bool holdsList(ExprRef const& part)
+{
+    return part->contains(BuiltinSymbol(Symbol::List)) || holdsMatrix(part);
+}
+
+// What stands behind the first argument, as x in D[x^2, x], can be no list.
+bool needsNumber(ExprObject const* formula, ExprRef const& letter)
+{
+    if (!isEntered(formula))
+        return false;
+    const std::vector<ExprRef> parts = ArgumentsOf(formula);
+    const auto isAbout = [&letter](ExprRef const& part) { return ContainsLetter(part.get(), letter.get()); };
+    return (!LettersOfCall(formula).empty() && std::any_of(parts.begin() + 1, parts.end(), isAbout)) ||
+           std::ranges::any_of(parts, [&](ExprRef const& part) { return needsNumber(part.get(), letter); });
+}
+
+// Whether the letter is added to a list, and so is one.
+bool isAddedToList(ExprObject const* formula, ExprRef const& letter)
+{
+    if (!isEntered(formula))
+        return false;
+    const std::vector<ExprRef> parts = ArgumentsOf(formula);
+    const auto isLetter = [&letter](ExprRef const& term) {
+        return !holdsList(term) && ContainsLetter(term.get(), letter.get());
+    };
+    return (formula->isCallOf(Symbol::Plus) && std::ranges::any_of(parts, holdsList) &&
+            std::ranges::any_of(parts, isLetter)) ||
+           std::ranges::any_of(parts, [&](ExprRef const& part) { return isAddedToList(part.get(), letter); });
+}
+
+}
+
+std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
+{
+    if (ExprRef letter = VariableNamed(formula))
+        return FindUnsetSymbol(formula) ? std::vector{std::move(letter)} : std::vector<ExprRef>();
+    std::vector<ExprRef> letters;
+    for (ExprRef const& part : isEntered(formula) ? ArgumentsOf(formula) : std::vector<ExprRef>())
+        for (ExprRef& letter : UnsetLetters(part.get()))
+            if (std::ranges::find(letters, letter) == letters.end())
+                letters.push_back(std::move(letter));
+    return letters;
+}
+
+bool FormForLists::takes(ExprObject const* value) const
+{
+    return formula && (isForVectors ? holdsList(value) : holdsMatrix(value));
+}
+
+FormForLists MakeFormForLists(ExprRef const& formula, std::vector<ExprRef> const& letters,
+                              ExprRef const& value)
+{
+    const auto isNumber = [&](ExprRef const& letter) { return needsNumber(formula.get(), letter); };
+    const auto isList = [&](ExprRef const& letter) { return isAddedToList(formula.get(), letter); };
+    if (std::ranges::any_of(letters, isNumber))
+        return {};
+    const std::vector<ExprRef> unset = UnsetLetters(formula.get());
+    return {formula, holdsMatrix(value) || std::ranges::any_of(letters, isList),
+            MakeListExpr(std::span(unset))};
+}
