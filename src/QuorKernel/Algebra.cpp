@@ -555,8 +555,8 @@ std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObje
             if ((replaces && part->isRule()) || (hasRanges && part->isList() && part->length() > 0))
                 letters.emplace_back(part->part(1));
     }
-    if (const ExprRef inner = Kernel::running().values.get(formula->head()).innerLetters)
-        std::ranges::move(ArgumentsOf(inner.get()), std::back_inserter(letters));
+    if (const auto written = Kernel::running().values.get(formula->head()).written)
+        std::ranges::copy(written->inner, std::back_inserter(letters));
     for (ExprRef const& part : parts)
         std::ranges::move(LettersBeside(parameters, part.get()), std::back_inserter(letters));
     return letters;

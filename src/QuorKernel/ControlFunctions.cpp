@@ -144,7 +144,7 @@ ExprObject const* nameInUse(ExprObject const* target)
 
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
-            FormForLists const& forLists = {})
+            std::shared_ptr<WrittenForm const> const& written = nullptr)
 {
     if (nameInUse(target))
         return false;
@@ -153,23 +153,26 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         const bool isGreeting = std::strcmp(target->text(), "$InterfaceEnvironment") == 0 &&
                                 !Kernel::running().values.get(target).expression;
         Kernel::running().values.set(target,
-                                     {.expression = value, .isDelayed = isDelayed, .forLists = forLists});
+                                     {.expression = value, .isDelayed = isDelayed, .written = written});
         if (isGreeting)
             Kernel::running().openParallelLinks();
         return true;
     }
     if (const ExprRef variable = VariableWithIndex(target))
-        return assign(variable.get(), value, isDelayed, forLists);
+        return assign(variable.get(), value, isDelayed, written);
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
         const ExprRef function = functionOf(target, value);
-        const ExprRef written = forLists.formula ? functionOf(target, forLists.formula.get()) : nullptr;
+        std::shared_ptr<WrittenForm> form;
+        if (const ExprRef formula = written ? functionOf(target, written->formula.get()) : nullptr) {
+            form = std::make_shared<WrittenForm>(*written);
+            form->formula = formula;
+        }
         if (function)
-            Kernel::running().values.set(target->head(),
-                                         {.expression = function,
-                                          .parameters = target->length(),
-                                          .forLists = {written, forLists.isForVectors, forLists.letters}});
+            Kernel::running().values.set(
+                target->head(),
+                {.expression = function, .parameters = target->length(), .written = std::move(form)});
         return bool(function);
     }
     if (!target->isList() || !value->isListOf(target->length()))
@@ -257,23 +260,6 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
                                       {name->text()}));
 }
 
-// After F(a) = integrate(a x^2, x, 0, 1) the value is a/3, but where x is given it has to stand in the
-// formula.
-void keepWritten(ExprObject const* target, ExprObject const* body)
-{
-    std::vector<ExprRef> parameters = ArgumentsOf(target);
-    for (ExprRef& parameter : parameters)
-        parameter = parameter->part(1);
-    const std::vector<ExprRef> letters = LettersBeside(parameters, body);
-    if (letters.empty() || std::ranges::find_first_of(letters, parameters) != letters.end())
-        return;
-    SymbolValues& values = Kernel::running().values;
-    SymbolValues::Value value = values.get(target->head());
-    value.written = functionOf(target, body);
-    value.innerLetters = MakeListExpr(std::span(letters));
-    values.set(target->head(), std::move(value));
-}
-
 // Whoever writes f(x) = 0 below f(x) = x^2 - 4 may want to solve that, and f is 0 everywhere from then on. So
 // is P(A) after P(B) = 0.
 void remarkOnConstant(ExprObject const* target, ExprObject const* written, ExprObject const* value,
@@ -308,15 +294,15 @@ bool hasNumberAsParameter(ExprObject const* target)
 }
 
 // What a name or function is said to be, with the values that hold now, before anything is worked out.
-FormForLists formForLists(ExprObject const* target, ExprObject const* call, ExprRef formula,
-                          ExprRef const& value, EvaluationData& data)
+std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call,
+                                               ExprRef formula, ExprRef const& value, EvaluationData& data)
 {
     ExprObject const* const written = call->part(2);
     std::vector<ExprRef> letters;
     if (IsFunctionPattern(target))
         for (int i = 1; i <= target->length(); ++i)
             letters.emplace_back(target->part(i, 1));
-    else if (VariableNamed(target) && MakeFormForLists(written, UnsetLetters(written), value).formula)
+    else if (VariableNamed(target) && MakeWrittenForm(written, UnsetLetters(written), value))
         letters = UnsetLetters(value.get());
     SymbolValues& values = Kernel::running().values;
     const auto hasValue = [&values](ExprRef const& letter) {
@@ -326,7 +312,7 @@ FormForLists formForLists(ExprObject const* target, ExprObject const* call, Expr
     const bool hasSteps =
         written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // which are taken once
     if (letters.empty() || hasSteps || (!wereOpen && std::ranges::any_of(letters, hasValue)))
-        return {};
+        return nullptr;
     if (!wereOpen || values.wasShortened) {
         const Temporarily whole(values.takesAsWritten, true);
         const HeldReports silent(Kernel::running());
@@ -336,10 +322,10 @@ FormForLists formForLists(ExprObject const* target, ExprObject const* call, Expr
         try {
             formula = valueOf(written, data);
         } catch (NoValueSignal) {
-            return {};
+            return nullptr;
         }
     }
-    return MakeFormForLists(formula, letters, value);
+    return MakeWrittenForm(formula, letters, value);
 }
 
 ExprRef set(ExprObject const* call, EvaluationData& data)
@@ -361,7 +347,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     for (int i = 1; isFunction && i <= target->length(); ++i)
         toCome.add(target->part(i, 1));
     ExprRef value(call->part(2));
-    FormForLists forLists;
+    std::shared_ptr<WrittenForm const> written;
     std::optional<HeldReports> reasons;
     if (isFunction)
         reasons.emplace(Kernel::running());
@@ -373,7 +359,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
         value = Kernel::running().withUsedValues(WithValuesForAllNumbers(value.get()));
         if (!nameInUse(target.get()))
-            forLists = formForLists(target.get(), call, formula, value, data);
+            written = writtenForm(target.get(), call, formula, value, data);
         if (reasons)
             reasons->tell();
     } catch (NoValueSignal) { // a sum up to n may have a value for each n
@@ -396,7 +382,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         Kernel::running().remarkOn(value);
         throw NoValueSignal();
     }
-    if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false, forLists)) {
+    if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false, written)) {
         if (isSideOfEquation(target.get())) {
             remarkOnKnownFunction(target.get(), value.get());
             return Evaluate(MakeFunctionExpr(Symbol::Equal, target, value).get());
@@ -406,8 +392,6 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             throw NoValueSignal(); // N[t] has a value of its own
         return nullptr;
     }
-    if (isFunction)
-        keepWritten(target.get(), call->part(2));
     if (target == ExprRef(call->part(1)))
         remarkOnParameters(target.get(), call->part(2));
     remarkOnConstant(target.get(), call->part(1), value.get(), former.get());
@@ -668,7 +652,8 @@ ExprRef table(ExprObject const* call, EvaluationData& data)
         if (call->part(i)->isList() && call->part(i)->length() > 0)
             counters.emplace_back(call->part(i, 1));
     WaitForLetters(call->part(1), counters);
-    return call->length() >= 2 ? makeTable(call, 2, data) : nullptr;
+    const bool isMade = call->length() >= 2 && !Kernel::running().values.keeps(call->part(1));
+    return isMade ? makeTable(call, 2, data) : nullptr;
 }
 
 ExprRef releaseHold(ExprObject const* call, EvaluationData& data)

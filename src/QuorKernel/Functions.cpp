@@ -39,7 +39,9 @@ ExprRef valueForFunction(ExprObject const* argument, Numbers numbers)
 // Exact numbers as far as the function takes them, else their decimals.
 ExprRef exactAnswer(ExprObject const* call, EvaluationData& data)
 {
-    const auto isKept = [](ExprRef const& given) { return Kernel::running().values.keeps(given.get()); };
+    const auto isKept = [](ExprRef const& given) {
+        return !given->isList() && Kernel::running().values.keeps(given.get());
+    };
     if (std::ranges::any_of(ArgumentsOf(call), isKept))
         return nullptr;
     const auto [function, numbers, isOfAlgebra] = calledFunction(call);

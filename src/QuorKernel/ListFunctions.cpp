@@ -7,11 +7,11 @@
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/ParseNumbers.h"
 #include "QuorKernel/Algebra.h"
-#include "QuorKernel/FormForLists.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/WrittenForm.h"
 
 #include <algorithm>
 #include <cmath>
@@ -398,8 +398,8 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
 }
 
 // The expression as it was written, where the rules have lists for its letters. Null elsewhere.
-ExprRef formForLists(ExprObject const* written, ExprRef const& value, ExprObject const* given,
-                     EvaluationData& data)
+ExprRef writtenForm(ExprObject const* written, ExprRef const& value, ExprObject const* given,
+                    EvaluationData& data)
 {
     std::vector<ExprRef> letters, values;
     for (ExprRef const& rule : given->isList() ? ArgumentsOf(given) : std::vector{ExprRef(given)})
@@ -411,15 +411,14 @@ ExprRef formForLists(ExprObject const* written, ExprRef const& value, ExprObject
     if (std::ranges::none_of(values, isList))
         return nullptr;
     const Temporarily whole(Kernel::running().values.takesAsWritten, true);
-    const FormForLists form = MakeFormForLists(EvaluateInFrontEnd(written, data), letters, value);
-    const auto isTaken = [&form](ExprRef const& value) { return form.takes(value.get()); };
-    return std::ranges::any_of(values, isTaken) ? form.formula : nullptr;
+    const auto form = MakeWrittenForm(EvaluateInFrontEnd(written, data), letters, value);
+    return form && form->isForListsIn(values) ? form->formula : nullptr;
 }
 
 // x^2 /. x -> 3: what an arrow replaces stands for itself, whatever value it has.
 ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
 {
-    if (call->length() != 2)
+    if (call->length() != 2 || Kernel::running().values.keeps(call->part(1)))
         return nullptr;
     const auto valueOf = [&data](ExprObject const* part) {
         const ExprRef value = EvaluateInFrontEnd(part, data);
@@ -434,7 +433,7 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
                 open.add(rule->part(1));
         rules = valueOf(call->part(2));
         expression = valueOf(call->part(1));
-        if (ExprRef written = formForLists(call->part(1), expression, rules.get(), data))
+        if (ExprRef written = writtenForm(call->part(1), expression, rules.get(), data))
             expression = std::move(written);
         result = replaced(expression.get(), rules.get());
     }

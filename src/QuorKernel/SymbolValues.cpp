@@ -68,9 +68,9 @@ bool SymbolValues::isOpen(ExprObject const* formula) const
 
 bool SymbolValues::keeps(ExprObject const* formula)
 {
-    const bool mayBeList = !formula->isList() && isOpen(formula);
-    wasShortened |= mayBeList;
-    return mayBeList && takesAsWritten;
+    const bool hasOpen = isOpen(formula);
+    wasShortened |= hasOpen;
+    return hasOpen && takesAsWritten;
 }
 
 ExprRef SymbolValues::namesWithValues() const

@@ -3,7 +3,7 @@
 
 #include "Containers/Map.h"
 #include "Expressions/ExprArray.h"
-#include "QuorKernel/FormForLists.h"
+#include "QuorKernel/WrittenForm.h"
 
 class SymbolWatcher
 {
@@ -25,10 +25,7 @@ public:
         bool isData = false;  // numbers and texts, in lists: to evaluate it would change nothing
         int parameters = 0;   // of a function that was defined with names for them
         bool isLocal = false; // of a loop or a block
-        // The function as it was written, and a list of the letters with which it works on its parameters, as
-        // x in F(a) = integrate(a x^2, x, 0, 1). Null without any.
-        ExprRef written{}, innerLetters{};
-        FormForLists forLists{};
+        std::shared_ptr<WrittenForm const> written{}; // null where that is the expression
 
         bool isFunction() const;
     };

@@ -27,27 +27,13 @@ ExprRef valueNow(ExprObject const* symbol, ExprObject const* form, SymbolValues:
 }
 
 // Whether lists come in, with what a function is given or for other letters in it.
-bool hasLists(FormForLists const& form, std::vector<ExprRef> const& arguments)
+bool hasLists(WrittenForm const& form, std::vector<ExprRef> const& arguments)
 {
-    const auto isTaken = [&form](ExprRef const& given) { return given && form.takes(given.get()); };
-    const auto valueOf = [](ExprRef const& letter) {
-        return Kernel::running().values.get(letter.get()).expression;
-    };
-    return std::ranges::any_of(arguments, isTaken) ||
-           std::ranges::any_of(ArgumentsOf(form.letters.get()), isTaken, valueOf);
-}
-
-// The letter that a function works with beside its parameters, where that stands in what is given. Null for
-// none.
-ExprRef innerLetterIn(std::vector<ExprRef> const& arguments, SymbolValues::Value const& function)
-{
-    for (ExprRef const& letter :
-         function.written ? ArgumentsOf(function.innerLetters.get()) : std::vector<ExprRef>())
-        if (std::ranges::any_of(arguments, [&](ExprRef const& argument) {
-                return ContainsLetter(argument.get(), letter.get());
-            }))
-            return letter;
-    return nullptr;
+    std::vector<ExprRef> values;
+    for (ExprRef const& letter : form.unset)
+        if (ExprRef value = Kernel::running().values.get(letter.get()).expression)
+            values.push_back(std::move(value));
+    return form.isForListsIn(arguments) || form.isForListsIn(values);
 }
 
 // A symbol's value, or what its value makes of a call of it.
@@ -67,17 +53,18 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (!request->isSymbol() && stored.parameters > 0 && stored.parameters != request->length())
         return nullptr;
     std::vector<ExprRef> arguments = ArgumentsOf(request);
-    const ExprRef innerLetter = innerLetterIn(arguments, stored);
+    WrittenForm const* const written = stored.written.get();
+    const ExprRef innerLetter = written ? written->innerLetterIn(arguments) : nullptr;
     if (innerLetter)
         kernel.report(
             "General", "letter",
             Told("The formula of {1} works with {2}, too. What is given stands in it as it is written.",
                  {NameAsTyped(symbol), NameAsTyped(innerLetter.get())}));
-    const bool isForLists =
-        stored.forLists.formula && (kernel.values.takesAsWritten || hasLists(stored.forLists, arguments));
-    kernel.values.wasShortened |= stored.forLists.formula && !isForLists;
-    ExprObject const* const form = (isForLists ? stored.forLists.formula : stored.expression).get();
-    const ExprRef value = innerLetter ? stored.written : valueNow(symbol, form, stored);
+    const bool isAsWritten =
+        written && (kernel.values.takesAsWritten || innerLetter || hasLists(*written, arguments));
+    kernel.values.wasShortened |= written && !isAsWritten;
+    const ExprRef value =
+        valueNow(symbol, (isAsWritten ? written->formula : stored.expression).get(), stored);
     if (request->isSymbol())
         return value;
     try {

@@ -1,4 +1,4 @@
-#include "QuorKernel/FormForLists.h"
+#include "QuorKernel/WrittenForm.h"
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
@@ -71,19 +71,29 @@ std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
     return letters;
 }
 
-bool FormForLists::takes(ExprObject const* value) const
+ExprRef WrittenForm::innerLetterIn(std::span<ExprRef const> given) const
 {
-    return formula && (isForVectors ? holdsList(value) : holdsMatrix(value));
+    const auto holds = [given](ExprRef const& letter) {
+        return std::ranges::any_of(
+            given, [&](ExprRef const& part) { return ContainsLetter(part.get(), letter.get()); });
+    };
+    const auto found = std::ranges::find_if(inner, holds);
+    return found != inner.end() ? *found : nullptr;
 }
 
-FormForLists MakeFormForLists(ExprRef const& formula, std::vector<ExprRef> const& letters,
-                              ExprRef const& value)
+bool WrittenForm::isForListsIn(std::span<ExprRef const> given) const
+{
+    return std::ranges::any_of(given, isForVectors ? holdsList : holdsMatrix);
+}
+
+std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
+                                                   std::vector<ExprRef> const& letters, ExprRef const& value)
 {
     const auto isNumber = [&](ExprRef const& letter) { return needsNumber(formula.get(), letter); };
     const auto isList = [&](ExprRef const& letter) { return isAddedToList(formula.get(), letter); };
     if (std::ranges::any_of(letters, isNumber))
-        return {};
-    const std::vector<ExprRef> unset = UnsetLetters(formula.get());
-    return {formula, holdsMatrix(value) || std::ranges::any_of(letters, isList),
-            MakeListExpr(std::span(unset))};
+        return nullptr;
+    return std::make_shared<WrittenForm const>(
+        WrittenForm{formula, UnsetLetters(formula.get()), LettersBeside(letters, formula.get()),
+                    holdsMatrix(value) || std::ranges::any_of(letters, isList)});
 }

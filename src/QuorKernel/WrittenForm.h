@@ -1,0 +1,29 @@
+// What a name or function was said to be, before it was worked out for letters. The algebra takes those for
+// numbers: A B - B A is 0, M x a matrix, and p - {1, 2} a list of two differences. And after
+// F(a) = integrate(a x^2, x, 0, 1) it has a/3, where x may be given for a. Then the form counts that was
+// written.
+#pragma once
+
+#include "Expressions/ExprObject.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+struct WrittenForm
+{
+    ExprRef formula;
+    std::vector<ExprRef> unset; // its letters that had no value then
+    std::vector<ExprRef> inner; // those with which it works itself, as x
+    bool isForVectors;          // and not for matrices alone
+
+    // A letter of its own in what it is given. Null for none.
+    ExprRef innerLetterIn(std::span<ExprRef const> given) const;
+    bool isForListsIn(std::span<ExprRef const> given) const;
+};
+
+// The letters in it that have no value.
+std::vector<ExprRef> UnsetLetters(ExprObject const* formula);
+// Of what is written about these letters, and of the value that it has for numbers. Null where that is all.
+std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
+                                                   std::vector<ExprRef> const& letters, ExprRef const& value);
