@@ -577,9 +577,12 @@
   (let ((is-far (member at '($inf $minf))))
     (when (and (or is-far (real-at at)) (has-known-turns f x (if is-far (lambda (turn) (is-polynomial-fraction turn x)) (constantly t))))
       (setq f (branch-at f x (case at ($inf 1d9) ($minf -1d9) (t (place-beside at (if (eq side '$minus) -1 1) 1d-6)))))))
-  (let ((value (let ((*is-generic* t)) (found-limit f x at side))))
-    (unless (or *is-generic* (is-limit value f x at side nil)) (setq value (found-limit f x at side)))
-    (cond ((null value) (refuse "unsure")) ((atom value) value) (t (simplest value)))))
+  ; What is found for positive letters often holds for all, or does with sqrt(a^2) as it is; only otherwise somebody is asked.
+  (flet ((generic () (let ((*is-generic* t)) (found-limit f x at side)))
+         (for-all (value) (and value (is-limit value f x at side nil) value)))
+    (let ((value (if *is-generic* (generic)
+                     (or (for-all (generic)) (for-all (let (($radexpand nil)) (generic))) (found-limit f x at side)))))
+      (cond ((null value) (refuse "unsure")) ((atom value) value) (t (simplest value))))))
 ; Where there is none for letters without a special value, others may have one: (1 - d)^t.
 (defun found-limit (f x at side)
   (let ((value (or (value-there f x at side)
@@ -625,9 +628,13 @@
 (define |Series| (f range)
   (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|Series|))
   (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
-         (series (attempted '$taylor f x at order)) (plain-series (and series (plain series))))
-    (unless (and plain-series (is-series plain-series f x at order)) (refuse "unsure"))
-    (plus plain-series (raised (simplifya (list '($order) (difference x at)) nil) (1+ order)))))
+         (series (or (series-that-agrees f x at order nil)
+                     (in-simplest-terms (let (($radexpand nil)) (series-that-agrees f x at order t)))
+                     (refuse "unsure"))))
+    (plus series (raised (simplifya (list '($order) (difference x at)) nil) (1+ order)))))
+(defun series-that-agrees (f x at order only-positive)
+  (let ((series (plain (attempted '$taylor f x at order)))) (and series (is-series series f x at order only-positive) series)))
+(defun in-simplest-terms (sum) (if (is-call sum 'mplus) (sum-of-all (mapcar 'simplest (cdr sum))) (and sum (simplest sum))))
 (setf (get '$order 'head) '|O|)
 (setf (get '|O| 'operator) '$order)
 ; Of a sum with an O, which comes last.
@@ -641,9 +648,9 @@
         ((and (is-call term 'mexpt) (alike1 (cadr term) base) (is-rational (caddr term))) (fraction-from (caddr term)))
         (t 0)))
 
-(defun is-series (series f x at order)
+(defun is-series (series f x at order only-positive)
   (let ((good 0) (bad 0))
-    (at-points (remove x (variables-in (make-list-of (list f at)))) 3
+    (at-points (remove x (variables-in (make-list-of (list f at)))) (if only-positive 3 8)
       (lambda ()
         (dolist (side '(1 -1))
           (let ((errors (loop for h in '(0.02d0 0.01d0)
@@ -651,7 +658,7 @@
                                         (and p (with-value (x p) (let ((a (number-at f)) (b (number-at series))) (and a b (abs (- a b))))))))))
             (when (notany 'null errors)
               (if (or (< (second errors) 1d-11) (< (second errors) (* (first errors) 1.3d0 (expt 0.5d0 (1+ order))))) (incf good) (incf bad))))))
-      t)
+      only-positive)
     (and (> good 0) (= bad 0))))
 
 (define |Normal| (series)

@@ -69,7 +69,7 @@
     (|Sinh| %sinh) (|Cosh| %cosh) (|Tanh| %tanh) (|Coth| %coth) (|Sech| %sech) (|Csch| %csch)
     (|ArcSinh| %asinh) (|ArcCosh| %acosh) (|ArcTanh| %atanh) (|ArcCoth| %acoth)
     (|Abs| mabs) (|Sign| %signum) (|Factorial| mfactorial) (|Binomial| %binomial) (|Gamma| %gamma)
-    (|Beta| %beta) (|Zeta| %zeta) (|Erf| %erf) (|Erfc| %erfc) (|Erfi| %erfi) (|FresnelS| %fresnel_s)
+    (|Beta| $beta) (|Zeta| %zeta) (|Erf| %erf) (|Erfc| %erfc) (|Erfi| %erfi) (|FresnelS| %fresnel_s)
     (|FresnelC| %fresnel_c) (|SinIntegral| %expintegral_si) (|CosIntegral| %expintegral_ci)
     (|ExpIntegralEi| %expintegral_ei) (|LogIntegral| %expintegral_li)
     (|BesselJ| %bessel_j) (|BesselY| %bessel_y) (|BesselI| %bessel_i) (|BesselK| %bessel_k)

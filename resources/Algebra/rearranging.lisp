@@ -204,7 +204,7 @@
 (define |Beta| (a b)
   (if (and (is-rational a) (is-rational b))
       (simplest (divided (times (call-of '%gamma a) (call-of '%gamma b)) (call-of '%gamma (plus a b))))
-      (call-of '%beta a b)))
+      (call-of '$beta a b)))
 (define |Fibonacci| (n) ($fib (whole n)))
 
 ; What reads shortest is the simplest. A form that has other values somewhere doesn't count.
@@ -242,7 +242,7 @@
                  (dolist (way ways) (look (plain (attempted way expression))))
                  (when deep
                    (dolist (way ways) (look (plain (attempted way best))))
-                   (dolist (way '($trigexpand $trigreduce $minfactorial $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
+                   (dolist (way '($trigexpand $trigreduce $by_factorials $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
                      (let ((other (attempt (resimplify (plain (attempted way expression))))))
                        (look other)
                        (when other (dolist (next ways) (look (plain (attempted next other))))))))))
@@ -257,6 +257,11 @@
           (when (are-same expression candidate) (setq ratio candidate)))))))
 
 (defun $in_parts (expression) (and (involves expression '$%i) ($trigreduce ($rectform expression))))
+
+; Gamma(a + 1)/Gamma(a) is a, as (n + 1)!/n! is n + 1.
+(defun $by_factorials (expression)
+  (let ((short ($minfactorial ($makefact expression))))
+    (if (has-noun expression '%gamma '$beta) ($makegamma short) short)))
 
 (define |Simplify| (x &rest options) (with-options options (simplest x :deep t)))
 (define |FullSimplify| (x &rest options) (with-options options (simplest x :deep t)))

@@ -230,6 +230,8 @@ TEST(FormulaValue, OfACallIsRaisedAndDividedWhole)
         {R"x("g(x)=x+1;g(3)" Command-/ "2")x", "2"}, // what makes the function stands outside
         {R"x("ψ(x)=x+1;ψ(3)" Command-^ "2")x", "16"},
         {R"x("sin" Command-^ "2" Right "(f(0)-1)" Command-/ "5")x", "0"},
+        {R"x("3cos^2(f(0)-1)" Command-/ "3")x", "1.`"},
+        {R"x("log_2(64)" Command-/ "f(1)")x", "3"},
         {R"x("f(" Command-/ "6" Tab "2" Right ")")x", "10"}, // nothing stands there yet
         {R"x("f(3)/(" Command-/ "6" Tab "3" Right ")")x", "5"},
         {R"x("h(f(1)+1)" Command-^ "2")x", "9 h"}, // a factor, as in h(3)^2
@@ -242,5 +244,34 @@ TEST(FormulaValue, OfACallIsRaisedAndDividedWhole)
         ASSERT_TRUE(test::evaluateAll(*notebook));
         EXPECT_EQ(ToUTF8(CellScope(*notebook->cells.last()).shown().asText(TextUse::Input)), each.value)
             << each.keys;
+    }
+}
+
+TEST(FormulaValue, OfACallStaysWhenAPartIsEvaluated)
+{
+    struct
+    {
+        char const *formula, *value;
+    } const cases[] = {{"f(1+1)^2", "25"},    {"20/f(1+2)^1", "2"},       {"3f(1+2) f(1)", "60"},
+                       {"log_2(3+5)^2", "9"}, {"cos^2(1-1)^2/2", "0.5`"}, {"x(1+2)^2", "9 x"}};
+    for (auto const& each : cases) {
+        const std::string formula = each.formula;
+        for (int wider = 1; wider < 6; ++wider) {
+            const LiveOwner<Notebook> notebook =
+                test::makeEvaluated(R"x(Cell[BoxData["f(x)=x^2+1;"], "Input"], Cell[BoxData[""], "Input"])x");
+            SelectContent(*notebook, *notebook->cells.last(), 0, 0);
+            test::runNotebookSteps(*notebook, '"' + formula + "\" Left*" +
+                                                  std::to_string(formula.size() - formula.find(')')) +
+                                                  " !ExpandSelection*" + std::to_string(wider));
+            if (notebook->selection.type != NotebookSelection::Content)
+                break; // further out is the whole cell
+            EvaluateSelectedCells(*notebook, {.inPlace = true});
+            ASSERT_TRUE(test::serveUntil([&] { return !HasEvaluation(*notebook); }));
+            const std::string left =
+                ToUTF8(CellScope(*notebook->cells.last()).shown().asText(TextUse::Input));
+            ASSERT_TRUE(test::evaluateAll(*notebook));
+            EXPECT_EQ(ToUTF8(CellScope(*notebook->cells.last()).shown().asText(TextUse::Input)), each.value)
+                << formula << " became " << left;
+        }
     }
 }

@@ -214,29 +214,6 @@ Box const& largestOperandBefore(Box const& root, int place, int precedence)
     return *StripPassThroughBoxes(operand);
 }
 
-// Also with an index, an exponent or the primes of a derivative. What has limits, as lim does, acts on all
-// that follows.
-bool isFunctionName(Box const& box)
-{
-    if (box.getLexicalClass()->type() == PrefixToken)
-        return false;
-    Box const* name = &box;
-    while (name->is(BoxFlag::Scripts) ||
-           (IsParsedRow(*name) && name->children().back()->characters().starts_with(u'\'')))
-        name = StripPassThroughBoxes(name->child(0));
-    return name->getLexicalClass() == SymbolLexicalClass;
-}
-
-// Where the name ends that stands before the bracket at this place: the f of f(x). The place itself for all
-// else.
-int endOfFunctionBefore(Box const& root, int place)
-{
-    const int end = SkipTransparentBefore(root, place);
-    const bool isFunction = end > 0 && innermostBox(root, place).box->characters() == u"(" &&
-                            FindAdjacentBox(root, end, end, true, isFunctionName);
-    return isFunction ? end : place;
-}
-
 // What the parser would divide, with two differences. The sign before an operand stands beside the fraction,
 // as it does beside a power and a range: where it went above the line, the power of -t/T was that of a
 // negative number, and e^-(t/T)² grew. And the f(x) of code goes into it whole, which changes no product.
@@ -252,9 +229,7 @@ void selectDividend(Selection& selection, TemplateOperator const& structure)
     Box const* first = operandBefore(place);
     int start = first->characterOffsetInAncestor(&root);
     bool isCall = false;
-    const bool knowsCalls = !IsCodeStyle(root.resolvedStyle) ||
-                            GetCellStyleBool(root.resolvedStyle, StyleOption::TraditionalFunctionNotation);
-    for (int end = start; !knowsCalls && (end = endOfFunctionBefore(root, start)) < start; isCall = true) {
+    for (int end = start; (end = EndOfFunctionBefore(root, start)) < start; isCall = true) {
         first = operandBefore(end);
         start = first->characterOffsetInAncestor(&root);
     }

@@ -2,17 +2,21 @@
 
 #include "Boxes/BoxMakers.h"
 #include "Boxes/BoxQueries.h"
+#include "Boxes/BoxSearch.h"
 #include "Boxes/BoxTree.h"
 #include "Boxes/RowBox.h"
 #include "Boxes/Tokens/AutoStyle.h"
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CommonTokens.h"
 #include "Boxes/Writing/BoxText.h"
+#include "Editing/ReplaceCharacters.h"
 #include "Editing/Selection.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Editing/Syntax/TextToBoxes.h"
 #include "Expressions/LexicalClass.h"
 #include "Foundation/Text/CharacterClasses.h"
+#include "Options/CellStyle.h"
+#include "Options/StyleOptionNumbers.h"
 #include "Resources/CharacterSyntax.h"
 
 #include <algorithm>
@@ -190,6 +194,24 @@ bool isOfLetters(Box const& token)
            token.resolvedStyle && !IsCodeStyle(token.resolvedStyle);
 }
 
+// Also with an index, an exponent or the primes of a derivative. What has limits, as lim does, acts on all
+// that follows.
+bool isFunctionName(Box const& box)
+{
+    if (box.getLexicalClass()->type() == PrefixToken)
+        return false;
+    const auto hasScript = [](Box const& name) {
+        const std::u16string_view sign = IsParsedRow(name) && name.childCount() > 1
+                                             ? StripPassThroughBoxes(name.child(1))->characters()
+                                             : std::u16string_view();
+        return name.is(BoxFlag::Scripts) || sign == u"^" || sign.starts_with(u'\'');
+    };
+    Box const* name = &box;
+    while (hasScript(*name))
+        name = StripPassThroughBoxes(name->child(0));
+    return name->getLexicalClass() == SymbolLexicalClass;
+}
+
 // What a formula offers to the operators beside it.
 struct Offered
 {
@@ -276,6 +298,8 @@ bool reachesFor(Neighbour const& neighbour, int precedence)
 
 bool isPart(Offered const& offered, Neighbours const& around)
 {
+    if (around.isCall && offered.before < CallPrecedence)
+        return false; // the (a + b)² of f(a + b)²
     // Products keep their value beside signs and quotients: -a*b, a*b/c.
     const auto takes = [](Neighbour const& neighbour, int precedence) {
         const bool isAmongFactors = neighbour.joinsEqual && precedence >= TimesLexicalClass->precedence &&
@@ -360,8 +384,10 @@ public:
                                     .isCaret = left == right};
                 if (right == start + part->characterCount)
                     found.behind = base.behind;
-                found.isCall = left < right && std::ranges::any_of(units, [=](Unit const& unit) {
-                                   return unit.start == left && unit.info() == CallParenLexicalClass;
+                found.isCall = left < right && std::ranges::any_of(units, [=, this](Unit const& unit) {
+                                   return unit.start == left && (unit.info() == CallParenLexicalClass ||
+                                                                 (unit.info() == OpenParenLexicalClass &&
+                                                                  EndOfFunctionBefore(*root, left) < left));
                                });
                 lookAtReplaced(units, left, right, found);
                 return found;
@@ -434,6 +460,7 @@ private:
         if (first == last)
             return;
         Neighbours inside = around;
+        inside.isCall = false;
         if (first->info()->type() == InfixToken) {
             around.isTerm = around.before.isOperand && std::next(first) != last &&
                             first->info()->precedence == PlusMinusLexicalClass->precedence;
@@ -464,6 +491,25 @@ private:
     std::vector<Level> levels; // from the root to the last place
 };
 
+}
+
+int EndOfFunctionBefore(Box const& root, int place)
+{
+    const int end = SkipTransparentBefore(root, place);
+    Box const* const bracket = end > 0 ? BoxAfterPosition(root, place) : nullptr;
+    if (!bracket || bracket->characters() != u"(")
+        return place;
+    CellStyle const* const style = bracket->resolvedStyle;
+    if (!style || !IsCodeStyle(style) || GetCellStyleBool(style, StyleOption::TraditionalFunctionNotation))
+        return place; // the parser knows
+    // The 2 of log_2 is a token of its own.
+    const FoundBox index =
+        FindAdjacentBox(root, end, end, true, [](Box const& box) { return box.is(BoxFlag::Leaf); });
+    const int endOfName = index ? SkipTransparentBefore(root, index.left) : 0;
+    Box const* const name = BoxBeforePosition(root, endOfName);
+    if (name && name->characters().ends_with(u'_'))
+        return endOfName;
+    return FindAdjacentBox(root, end, end, true, isFunctionName) ? end : place;
 }
 
 Neighbours NeighboursOf(Box const& root, int left, int right)

@@ -32,8 +32,13 @@ struct Neighbours
     bool isCaret = false;       // nothing stands there yet
     bool isTerm = false;        // with its sign, which connects it with what stands before: the + 3 of a + 3
     bool isTorn = false;        // what stands there is no part of the formula: the a + b of 2 a + b
-    bool isCall = false;        // a function stands before the bracket that is there now
+    bool isCall = false;        // a function may stand before the bracket that is there now
 };
+
+// Code calls f[x], but its kernel may also read f(x) so, f'(x), sin^2(x) or log_2(x): only what is right
+// either way is done there. Where the name ends that stands before the bracket at this place, which is the
+// place itself for all else.
+int EndOfFunctionBefore(Box const& root, int place);
 
 // Of a range in the tree; a caret is an empty one.
 Neighbours NeighboursOf(Box const& root, int left, int right);
