@@ -152,6 +152,14 @@ ExprRef knownNames()
     return MakeListExpr(std::span(names));
 }
 
+ExprRef writtenNames()
+{
+    std::vector<ExprRef> names;
+    for (std::string const& name : NamesAtSchool())
+        names.push_back(MakeStringExpr(name));
+    return MakeListExpr(std::span(names));
+}
+
 // An entry is a context with the names defined, removed, and known in it.
 ExprRef sendSymbolContexts(ExprObject const*, EvaluationData&)
 {
@@ -163,10 +171,7 @@ ExprRef sendSymbolContexts(ExprObject const*, EvaluationData&)
     if (isFirst) {
         entries.push_back(MakeListExpr(system, knownNames()));
         // Beside the user's own names: he may give one of these a value.
-        std::vector<ExprRef> written;
-        for (std::string const& name : NamesAtSchool())
-            written.push_back(MakeStringExpr(name));
-        entries.push_back(MakeListExpr(global, none, none, MakeListExpr(std::span(written))));
+        entries.push_back(MakeListExpr(global, none, none, writtenNames()));
     }
     entries.push_back(MakeListExpr(global, none, none, kernel.values.namesWithValues()));
     kernel.send(isFirst ? "SetKernelSymbolContexts" : "UpdateKernelSymbolContexts",
@@ -179,7 +184,7 @@ ExprRef completeName(ExprObject const* call, EvaluationData&)
     if (call->length() != 1 || !call->part(1)->isString())
         return nullptr;
     std::vector<ExprRef> names;
-    for (ExprRef const& list : {knownNames(), Kernel::running().values.namesWithValues()})
+    for (ExprRef const& list : {knownNames(), writtenNames(), Kernel::running().values.namesWithValues()})
         for (ExprRef const& name : ArgumentsOf(list.get()))
             if (std::string_view(name->text()).starts_with(call->text(1)))
                 names.push_back(name);
