@@ -260,6 +260,15 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
                                       {name->text()}));
 }
 
+// As n in sum(1/n, n, 1, n), where no number can stand.
+bool worksOnParameter(ExprObject const* target, ExprObject const* body)
+{
+    const std::vector<ExprRef> letters = LettersWithin(body), parameters = ArgumentsOf(target);
+    return std::ranges::any_of(parameters, [&letters](ExprRef const& parameter) {
+        return std::ranges::find(letters, ExprRef(parameter->part(1))) != letters.end();
+    });
+}
+
 // Whoever writes f(x) = 0 below f(x) = x^2 - 4 may want to solve that, and f is 0 everywhere from then on. So
 // is P(A) after P(B) = 0.
 void remarkOnConstant(ExprObject const* target, ExprObject const* written, ExprObject const* value,
@@ -367,7 +376,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             remarkOnKnownFunction(target.get(), value.get());
             throw;
         }
-        if (!assign(target.get(), value.get(), true)) {
+        if (worksOnParameter(target.get(), value.get()) || !assign(target.get(), value.get(), true)) {
             reasons->tell();
             throw;
         }
