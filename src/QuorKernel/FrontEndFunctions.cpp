@@ -236,8 +236,9 @@ ExprRef insertCallForm(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isString())
         return nullptr;
-    const std::string_view name = call->text(1), form = CallFormOf(name);
-    const std::u16string places = placesOf(form.empty() ? "[x]" : form.substr(name.size()));
+    const std::string function = FunctionMeantBy(call->text(1)); // Solve for solve
+    const std::string_view form = CallFormOf(function);
+    const std::u16string places = placesOf(form.empty() ? "[x]" : form.substr(function.size()));
     return Kernel::running().ask(
         "CallPacket", {MakeFunctionExpr("FrontEnd`NotebookApply", MakeFunctionExpr("FrontEnd`InputNotebook"),
                                         MakeStringExprFromUnicode(places))});
