@@ -311,8 +311,9 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     if (IsFunctionPattern(target))
         for (int i = 1; i <= target->length(); ++i)
             letters.emplace_back(target->part(i, 1));
-    else if (VariableNamed(target) && MakeWrittenForm(written, UnsetLetters(written), value))
-        letters = UnsetLetters(value.get());
+    else if (Kernel::running().isAnswering(call) && VariableNamed(target) &&
+             MakeWrittenForm(written, UnsetLetters(written), value))
+        letters = UnsetLetters(value.get()); // a program would add one form to the other
     SymbolValues& values = Kernel::running().values;
     const auto hasValue = [&values](ExprRef const& letter) {
         return bool(values.get(letter.get()).expression);
@@ -376,7 +377,8 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             remarkOnKnownFunction(target.get(), value.get());
             throw;
         }
-        if (worksOnParameter(target.get(), value.get()) || !assign(target.get(), value.get(), true)) {
+        const bool isRefused = reasons->holdsSome() && worksOnParameter(target.get(), value.get());
+        if (isRefused || !assign(target.get(), value.get(), true)) {
             reasons->tell();
             throw;
         }

@@ -352,7 +352,8 @@ ExprRef Kernel::withResults(ExprObject const* part) const
 class LetterUses final : public SymbolWatcher
 {
 public:
-    LetterUses(SymbolValues& values, ExprObject const* input) : values(values), letters(LettersWithin(input))
+    LetterUses(SymbolValues& values, ExprRef const& input)
+        : input(input), values(values), letters(LettersWithin(input.get()))
     {
         if (!letters.empty())
             values.watchers.push_back(this);
@@ -375,6 +376,8 @@ public:
             used, [value](ExprRef const& letter) { return ContainsLetter(value, letter.get()); });
     }
 
+    ExprRef const input;
+
 private:
     SymbolValues& values;
     std::vector<ExprRef> const letters;
@@ -387,12 +390,17 @@ ExprRef Kernel::withUsedValues(ExprRef const& value) const
                                                         : value;
 }
 
+bool Kernel::isAnswering(ExprObject const* input) const
+{
+    return letterUses && letterUses->input == ExprRef(input);
+}
+
 void Kernel::answerInput(ExprObject const* written)
 {
     const unsigned reportsBefore = reports;
     const Temporarily exact(keepsExact, algebra.isInstalled());
     const ExprRef input = written->containsSymbolNamed("Out") ? withResults(written) : written;
-    LetterUses uses(values, input.get());
+    LetterUses uses(values, input);
     const Temporarily used(letterUses, &uses);
     ExprRef value =
         debugger.unmarked(remarked(input.get(), [&] { return withUsedValues(evaluate(input.get())); }));

@@ -65,6 +65,8 @@ public:
 
     // In x - f(x)/diff(f(x), x) the derivative has the value of x, which diff(f(x), x) alone has not.
     ExprRef withUsedValues(ExprRef const& value) const;
+    // Whether that is the whole input.
+    bool isAnswering(ExprObject const* input) const;
 
     // Serves inputs inside the running evaluation until Return[] comes. An abort that meets none of them ends
     // it too, and what has opened it.
@@ -180,6 +182,7 @@ public:
     HeldReports(HeldReports const&) = delete;
 
     void tell();
+    bool holdsSome() const { return !held.empty(); }
 
 private:
     friend class Kernel;
