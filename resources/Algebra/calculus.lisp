@@ -237,18 +237,20 @@
         ((remove x (variables-in (make-list-of (list f from to)))) (integral-with-letters f x from to))
         (t (integral-of-numbers f x from to))))
 
-; First the number, then the formula that has this value. That of a real integral is real in all its parts.
+; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
+; doesn't wait long for one.
 (defun integral-of-numbers (f x from to)
   (multiple-value-bind (number is-sure size) (number-of-integral f x from to)
     (when (eq number 'diverges) (refuse "diverges"))
-    (let ((*is-generic* t))
+    (let ((*is-generic* t)
+          (*longest-search* (if (and is-sure *has-decimals*) internal-time-units-per-second *longest-search*)))
       (in-time
         (dolist (candidate (integral-candidates f x from to))
           (let* ((value (funcall candidate)) (at (and value (not (has-noun value '%integrate '%limit '%at)) (number-at value))))
             (when (and at number (or (involves f '$%i) (not (involves value '$%i))) (<= (abs (- at number)) (* (if is-sure 1d-8 1d-4) size)) (can-be-shown value))
               (return-from integral-of-numbers (simplest value)))))))
     (unless is-sure (refuse "unsure"))
-    (note "decimals")
+    (unless *has-decimals* (note "decimals"))
     (setq *has-decimals* t)
     (maxima-number number)))
 

@@ -53,11 +53,11 @@
 
 ; Some of maxima's searches for formulas never end. Where there is another answer, nil is found after some seconds:
 ; the kernel interrupts this program each second. Other Lisps than Debian's search on.
-(defconstant longest-search (* 10 internal-time-units-per-second))
+(defvar *longest-search* (* 10 internal-time-units-per-second))
 (defvar *end-of-search* nil "In time of the processor.")
 (defmacro in-time (&body body)
   `(catch 'late
-     (let ((*end-of-search* (min (+ (get-internal-run-time) longest-search) (or *end-of-search* most-positive-fixnum)))) ,@body)))
+     (let ((*end-of-search* (min (+ (get-internal-run-time) *longest-search*) (or *end-of-search* most-positive-fixnum)))) ,@body)))
 #+gcl (defun si::terminal-interrupt (correctable)
         (declare (ignore correctable))
         (when (and *end-of-search* (> (get-internal-run-time) *end-of-search*)) (throw 'late nil)))

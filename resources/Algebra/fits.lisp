@@ -45,10 +45,11 @@
 ; others is sought among numbers of all sizes, and then found by the steps of Gauss and Newton.
 (define |FindFit| (points formula parameters x)
   (setq *has-decimals* t)
-  (let* ((formula (height-in formula))
-         (all (mapcar (lambda (p) (mapcar 'real-at p)) (places-and-heights points)))
+  (let* ((all (mapcar (lambda (p) (mapcar 'real-at p)) (places-and-heights points)))
          (starts (mapcar (lambda (p) (if (is-list p) (list (letter (cadr p)) (real-at (caddr p))) (list (letter p))))
                          (if (is-list parameters) (data parameters) (list parameters))))
+         (parts (with-growths-from (caar all) x (make-list-of (cons (height-in formula) (mapcar 'car starts))) (remove-if 'cadr starts)))
+         (formula (cadr parts))
          (slopes (mapcar (lambda (start) (cons (car start) (derivative formula (car start) 1))) starts))
          (factors (factors-among slopes)) (others (set-difference (mapcar 'car starts) factors))
          (constant (reduce (lambda (f factor) (maxima-substitute 0 factor f)) factors :initial-value formula)))
@@ -82,12 +83,12 @@
                (let* ((values (loop for letter in others for k from 1 collect (or (cadr (assoc letter starts)) (* k start))))
                       (best (or (try points values) (list 1d308 values))))
                  (flet ((moved (k value) (try points (let ((values (copy-list (cadr best)))) (setf (nth k values) value) values))))
-                   (dotimes (again 2)
+                   (dolist (sizes sizes best)
                      (dolist (k order)
-                       (unless (cadr (assoc (nth k others) starts)) (dolist (size sizes) (setq best (better (moved k size) best))))))
-                   ; An angle needs no full turns.
-                   (loop for k from 0 below (length others) do (setq best (better best (moved k (rem (nth k (cadr best)) (* 2 pi-number))))))
-                   (nearest points (cadr best))))))
+                       (unless (cadr (assoc (nth k others) starts)) (dolist (size sizes) (setq best (better (moved k size) best)))))
+                     ; An angle needs no full turns.
+                     (loop for k from 0 below (length others) do (setq best (better best (moved k (rem (nth k (cadr best)) (* 2 pi-number))))))
+                     (setq best (or (nearest points (cadr best)) best)))))))
       (let* ((few (with-places-between (few-of all))) (span (span-of few)) (sizes (sizes-of-letters few)) (best nil)
              (order (loop for letter in others for k from 0 collect k)))
         ; The width of a peak says nothing before its place is found, whichever of them is named first.
@@ -95,8 +96,23 @@
           (dolist (start (list (/ span) (/ span 10))) (when order (setq best (better (sought few start sizes order) best)))))
         (setq best (nearest all (cadr best)))
         (unless (and best (every 'is-finite (caddr best))) (refuse "unsolved"))
-        (make-list-of (loop for (letter) in starts for k = (position letter factors)
-                            collect (solution-of letter (if k (nth k (caddr best)) (nth (position letter others) (cadr best))))))))))
+        (at-values (append others factors) (append (cadr best) (caddr best))
+          (lambda ()
+            (make-list-of (loop for (letter) in starts for value in (cddr parts)
+                                collect (solution-of letter (or (real-at value) (refuse "unsolved")))))))))))
+
+; A letter beside an exponential of x, as the b of K/(1 + b e^(-r x)), is sought as what both are at the first place: over years
+; b itself is e^60, which no search comes to.
+(defun with-growths-from (first x parts starts)
+  (loop for (letter) in starts for growth = (growth-beside letter (cadr parts) x)
+        when growth do (setq parts (maxima-substitute (divided letter (maxima-substitute first x growth)) letter parts)))
+  parts)
+(defun growth-beside (letter f x)
+  (when (consp f)
+    (or (and (is-call f 'mtimes) (member letter (cdr f))
+             (find-if (lambda (g) (and (is-call g 'mexpt) (freeof letter g) (not (freeof x (caddr g))) (freeof x (derivative (caddr g) x 1))))
+                      (cdr f)))
+        (some (lambda (part) (growth-beside letter part x)) (cdr f)))))
 
 ; The letters in which the formula is a straight line, whatever the others are.
 (defun factors-among (slopes)
@@ -141,8 +157,8 @@
           when b collect (let ((share (next-random))) (list (+ (car a) (* share (- (car b) (car a)))) (+ (cadr a) (* share (- (cadr b) (cadr a)))))))))
 (defun span-of (points)
   (let ((span (- (reduce 'max points :key 'car) (reduce 'min points :key 'car)))) (if (zerop span) 1d0 span)))
-; Numbers of any size, places, and waves that the points can show.
+; Places, and waves that the points can show; then numbers of any size.
 (defun sizes-of-letters (points)
-  (append (loop for power from 0 to 24 for size = (expt 10d0 (/ power 2d0)) append (list size (/ size) (- size) (- (/ size))))
-          (mapcar 'car points)
-          (loop for waves from 1 to 60 append (list (/ (* waves pi-number) (span-of points)) (/ waves 2 (span-of points))))))
+  (list (append (mapcar 'car points)
+                (loop for waves from 1 to 60 append (list (/ (* waves pi-number) (span-of points)) (/ waves 2 (span-of points)))))
+        (loop for power from 0 to 24 for size = (expt 10d0 (/ power 2d0)) append (list size (/ size) (- size) (- (/ size))))))
