@@ -311,9 +311,9 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     if (IsFunctionPattern(target))
         for (int i = 1; i <= target->length(); ++i)
             letters.emplace_back(target->part(i, 1));
-    else if (Kernel::running().isAnswering(call) && VariableNamed(target) &&
+    else if (Kernel::running().isStatement(call) && VariableNamed(target) &&
              MakeWrittenForm(written, UnsetLetters(written), value))
-        letters = UnsetLetters(value.get()); // a program would add one form to the other
+        letters = UnsetLetters(value.get()); // a loop would add one form to the other
     SymbolValues& values = Kernel::running().values;
     const auto hasValue = [&values](ExprRef const& letter) {
         return bool(values.get(letter.get()).expression);

@@ -390,9 +390,14 @@ ExprRef Kernel::withUsedValues(ExprRef const& value) const
                                                         : value;
 }
 
-bool Kernel::isAnswering(ExprObject const* input) const
+bool Kernel::isStatement(ExprObject const* call) const
 {
-    return letterUses && letterUses->input == ExprRef(input);
+    if (!letterUses)
+        return false;
+    ExprObject const* const input = letterUses->input.get();
+    const std::vector<ExprRef> statements =
+        input->isCallOf(Symbol::CompoundExpression) ? ArgumentsOf(input) : std::vector{ExprRef(input)};
+    return std::ranges::find(statements, ExprRef(call)) != statements.end();
 }
 
 void Kernel::answerInput(ExprObject const* written)
