@@ -319,7 +319,7 @@
          (letters (remove x (variables-in equation)))
          (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas equation x))))
                          '(unsolved))))
-         (solutions (and (listp found) (verified (list equation) (list x) (mapcar 'list (real-ones found letters))))))
+         (solutions (and (listp found) (verified-decimals (list equation) (list x) (mapcar 'list (real-ones found letters))))))
     (cond ((and solutions letters) (unless (are-all solutions equation x letters) (note "found")) solutions)
           (letters (refuse "unsolved"))
           (t (let ((numbers (real-zeros (difference-of equation) x (places-for equation x))))
@@ -560,7 +560,25 @@
       (flet ((look-between (a b) (setq places (merge 'list (places-between a b) (copy-list places) '<))))
         (when (or low high) (look-between (or low (- high 20)) (or high (+ low 20))))
         (when rates (let ((reach (/ 20d0 (reduce 'max rates)))) (unless (= reach 20) (look-between (- reach) reach)))))
-      places)))
+      (merge 'list (sort (mapcan 'places-beside (breaks-of equation x places)) '<) (copy-list places) '<))))
+; Right beside a pole, or where a logarithm begins, a function comes back from far away: 1/(x - 3) = 100 sqrt(x).
+(defun places-beside (break)
+  (loop for power from 1 to 12 for distance = (* (if (zerop break) 1 (abs break)) (expt 10d0 (- power)))
+        collect (- break distance) collect (+ break distance)))
+; The places where something is divided by zero, a root or logarithm begins, a tangent has no value, or the formula is another one.
+(defun breaks-of (f x places)
+  (let ((breaks nil))
+    (labels ((gather (e) (when (involves e x) (dolist (zero (real-zeros e x places)) (pushnew zero breaks :test 'is-near))))
+             (look (e)
+               (when (consp e)
+                 (cond ((and (is-call e 'mexpt) (not (typep (caddr e) '(integer 0)))) (gather (cadr e)))
+                       ((is-call e '%log) (gather (cadr e)))
+                       ((is-call e '%tan '%sec) (gather (call-of '%cos (cadr e))))
+                       ((is-call e '%cot '%csc) (gather (call-of '%sin (cadr e)))))
+                 (mapc #'look (cdr e)))))
+      (mapc #'gather (turns-in f))
+      (look f))
+    breaks))
 
 (defun slope-of (f x) (attempted '$diff f x))
 (defun value-where (f x at) (with-value (x at) (real-at f)))
@@ -687,9 +705,10 @@
 (defun are-linear (functions unknowns)
   (every (lambda (f) (every (lambda (u) (let ((slope ($diff f u))) (notany (lambda (other) (involves slope other)) unknowns))) unknowns)) functions))
 
-; Maxima has half of the digits of real solutions, and none where those of its numbers cancel.
+; Maxima has half of the digits of real solutions, and none where those of its numbers cancel. One that comes back with each turn
+; is no number.
 (defun in-all-digits (equations unknowns values)
-  (let ((start (and (some 'holds-double values) (mapcar 'sure-real-at values))))
+  (let ((start (and (some 'holds-double values) (null (period-constants (make-list-of values))) (mapcar 'sure-real-at values))))
     (or (and start (notany 'null start) (= (length equations) (length unknowns)) (newton (mapcar 'difference-of equations) unknowns start)) values)))
 (defun verified-decimals (equations unknowns solutions)
   (remove-duplicates (verified equations unknowns (mapcar (lambda (values) (in-all-digits equations unknowns values)) solutions)) :test 'have-same-numbers))
