@@ -158,9 +158,17 @@
             (let ((former (mapcar (lambda (u) (get u 'point)) unknowns)))
               (loop for u in unknowns for n in numbers do (setf (get u 'point) n))
               (let ((results (mapcar 'is-satisfied equations)))
-                (if (and (every (lambda (r) (eq r t)) results) (or (> good 0) (is-exact equations unknowns values others))) (incf good) (incf bad)))
+                (if (and (every (lambda (r) (eq r t)) results) (or others (notevery 'real-at unknowns) (every 'stays-real equations))
+                         (or (> good 0) (is-exact equations unknowns values others)))
+                    (incf good) (incf bad)))
               (loop for u in unknowns for n in former do (setf (get u 'point) n)))))))
     (values good bad)))
+
+; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides.
+(defun stays-real (e)
+  (flet ((is-real (e) (let ((value (number-at e))) (or (null value) (<= (abs (imagpart value)) (* 1d-6 (magnitude-of e)))))))
+    (or (involves e '$%i) (atom e) (not (has-variables e))
+        (and (is-real e) (or (is-call e 'piecewise) (every 'stays-real (cdr e)))))))
 
 ; Where maxima has only approached a number, it writes a fraction. More digits than doubles have tell.
 (defun is-exact (equations unknowns values letters)
@@ -322,7 +330,8 @@
          (solutions (and (listp found) (verified-decimals (list equation) (list x) (mapcar 'list (real-ones found letters))))))
     (cond ((and solutions letters) (unless (are-all solutions equation x letters) (note "found")) solutions)
           (letters (refuse "unsolved"))
-          (t (let ((numbers (real-zeros (difference-of equation) x (places-for equation x))))
+          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (stays-real equation)))
+                                            (real-zeros (difference-of equation) x (places-for equation x)))))
                (cond ((and solutions (are-among numbers solutions)) (sorted-solutions solutions))
                      (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
@@ -776,7 +785,7 @@
             (flet ((is-within (distance) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units)))
               (setq has-arrived (is-within 1d-6)) ; of x/y = 1 and x^2 - y^2 = 1 the steps lead ever further away
               (when (is-within 1d-14) (return)))))
-        (and has-arrived (at-values unknowns at (lambda () (every (lambda (f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f)))) functions))) at)))))
+        (and has-arrived (at-values unknowns at (lambda () (every (lambda (f) (and (stays-real f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f))))) functions))) at)))))
 
 (defun solve-numbers (rows right)
   (let* ((n (length rows)) (m (mapcar (lambda (row b) (append (copy-list row) (list b))) rows right)))
@@ -845,7 +854,7 @@
 
 (defun is-true-at (relation x at)
   (let* ((e (if (is-rational at) (attempt (plain (maxima-substitute at x (difference-of relation)))) (difference-of relation)))
-         (value (and e (with-value (x (sure-real-at at)) (real-at e))))
+         (value (and e (with-value (x (sure-real-at at)) (and (stays-real e) (real-at e)))))
          (sign (and value (cond ((<= (abs value) (* 1d-12 (with-value (x (sure-real-at at)) (magnitude-of e)))) 0) ((< value 0) -1) (t 1)))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)))) t)))
 
