@@ -569,8 +569,10 @@
       (flet ((look-between (a b) (setq places (merge 'list (places-between a b) (copy-list places) '<))))
         (when (or low high) (look-between (or low (- high 20)) (or high (+ low 20))))
         (when rates (let ((reach (/ 20d0 (reduce 'max rates)))) (unless (= reach 20) (look-between (- reach) reach)))))
-      (merge 'list (sort (mapcan 'places-beside (breaks-of equation x places)) '<) (copy-list places) '<))))
-; Right beside a pole, or where a logarithm begins, a function comes back from far away: 1/(x - 3) = 100 sqrt(x).
+      (let ((breaks (sort (breaks-of equation x places) '< :key 'abs)))
+        (merge 'list (sort (loop for break in breaks repeat most-turns append (places-beside break)) '<) (copy-list places) '<)))))
+; Right beside a pole, or where a logarithm begins, a function comes back from far away: 1/(x - 3) = 100 sqrt(x). Of very many
+; such places those around 0 are looked at.
 (defun places-beside (break)
   (loop for power from 1 to 12 for distance = (* (if (zerop break) 1 (abs break)) (expt 10d0 (- power)))
         collect (- break distance) collect (+ break distance)))
