@@ -50,6 +50,11 @@
 ; Maxima's own looks for all primes in numbers below roots, for hours where these come of decimals.
 (defun $factor (e &optional minimal)
   (let ((varlist (cdr $ratvars)) (genvar nil)) (if minimal (factor e minimal) (factor e))))
+; Maxima's own logarithm of a long decimal never ends at 1/e, to which it brings e^-2 and others, too.
+(defvar *logarithm-above* (symbol-function 'fplog))
+(defun fplog (x)
+  (if (or (<= (car x) 0) (fplessp (fpquotient (fpone) (fpe)) x)) (funcall *logarithm-above* x)
+      (fpminus (funcall *logarithm-above* (fpquotient (fpone) x)))))
 
 ; Some of maxima's searches for formulas never end. Where there is another answer, nil is found after some seconds:
 ; the kernel interrupts this program each second. Other Lisps than Debian's search on.

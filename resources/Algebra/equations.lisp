@@ -158,9 +158,17 @@
             (let ((former (mapcar (lambda (u) (get u 'point)) unknowns)))
               (loop for u in unknowns for n in numbers do (setf (get u 'point) n))
               (let ((results (mapcar 'is-satisfied equations)))
-                (if (and (every (lambda (r) (eq r t)) results) (or (> good 0) (is-exact equations unknowns values others))) (incf good) (incf bad)))
+                (if (and (every (lambda (r) (eq r t)) results) (or others (notevery 'real-at unknowns) (every 'stays-real equations))
+                         (or (> good 0) (is-exact equations unknowns values others)))
+                    (incf good) (incf bad)))
               (loop for u in unknowns for n in former do (setf (get u 'point) n)))))))
     (values good bad)))
+
+; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides.
+(defun stays-real (e)
+  (flet ((is-real (e) (let ((value (number-at e))) (or (null value) (<= (abs (imagpart value)) (* 1d-6 (magnitude-of e)))))))
+    (or (involves e '$%i) (atom e) (not (has-variables e))
+        (and (is-real e) (or (is-call e 'piecewise) (every 'stays-real (cdr e)))))))
 
 ; Where maxima has only approached a number, it writes a fraction. More digits than doubles have tell.
 (defun is-exact (equations unknowns values letters)
@@ -319,10 +327,11 @@
          (letters (remove x (variables-in equation)))
          (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas equation x))))
                          '(unsolved))))
-         (solutions (and (listp found) (verified (list equation) (list x) (mapcar 'list (real-ones found letters))))))
+         (solutions (and (listp found) (verified-decimals (list equation) (list x) (mapcar 'list (real-ones found letters))))))
     (cond ((and solutions letters) (unless (are-all solutions equation x letters) (note "found")) solutions)
           (letters (refuse "unsolved"))
-          (t (let ((numbers (real-zeros (difference-of equation) x (places-for equation x))))
+          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (stays-real equation)))
+                                            (real-zeros (difference-of equation) x (places-for equation x)))))
                (cond ((and solutions (are-among numbers solutions)) (sorted-solutions solutions))
                      (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
@@ -560,7 +569,27 @@
       (flet ((look-between (a b) (setq places (merge 'list (places-between a b) (copy-list places) '<))))
         (when (or low high) (look-between (or low (- high 20)) (or high (+ low 20))))
         (when rates (let ((reach (/ 20d0 (reduce 'max rates)))) (unless (= reach 20) (look-between (- reach) reach)))))
-      places)))
+      (let ((breaks (sort (breaks-of equation x places) '< :key 'abs)))
+        (merge 'list (sort (loop for break in breaks repeat most-turns append (places-beside break)) '<) (copy-list places) '<)))))
+; Right beside a pole, or where a logarithm begins, a function comes back from far away: 1/(x - 3) = 100 sqrt(x). Of very many
+; such places those around 0 are looked at.
+(defun places-beside (break)
+  (loop for power from 1 to 12 for distance = (* (if (zerop break) 1 (abs break)) (expt 10d0 (- power)))
+        collect (- break distance) collect (+ break distance)))
+; The places where something is divided by zero, a root or logarithm begins, a tangent has no value, or the formula is another one.
+(defun breaks-of (f x places)
+  (let ((breaks nil))
+    (labels ((gather (e) (when (involves e x) (dolist (zero (real-zeros e x places)) (pushnew zero breaks :test 'is-near))))
+             (look (e)
+               (when (consp e)
+                 (cond ((and (is-call e 'mexpt) (not (typep (caddr e) '(integer 0)))) (gather (cadr e)))
+                       ((is-call e '%log) (gather (cadr e)))
+                       ((is-call e '%tan '%sec) (gather (call-of '%cos (cadr e))))
+                       ((is-call e '%cot '%csc) (gather (call-of '%sin (cadr e)))))
+                 (mapc #'look (cdr e)))))
+      (mapc #'gather (turns-in f))
+      (look f))
+    breaks))
 
 (defun slope-of (f x) (attempted '$diff f x))
 (defun value-where (f x at) (with-value (x at) (real-at f)))
@@ -687,9 +716,10 @@
 (defun are-linear (functions unknowns)
   (every (lambda (f) (every (lambda (u) (let ((slope ($diff f u))) (notany (lambda (other) (involves slope other)) unknowns))) unknowns)) functions))
 
-; Maxima has half of the digits of real solutions, and none where those of its numbers cancel.
+; Maxima has half of the digits of real solutions, and none where those of its numbers cancel. One that comes back with each turn
+; is no number.
 (defun in-all-digits (equations unknowns values)
-  (let ((start (and (some 'holds-double values) (mapcar 'sure-real-at values))))
+  (let ((start (and (some 'holds-double values) (null (period-constants (make-list-of values))) (mapcar 'sure-real-at values))))
     (or (and start (notany 'null start) (= (length equations) (length unknowns)) (newton (mapcar 'difference-of equations) unknowns start)) values)))
 (defun verified-decimals (equations unknowns solutions)
   (remove-duplicates (verified equations unknowns (mapcar (lambda (values) (in-all-digits equations unknowns values)) solutions)) :test 'have-same-numbers))
@@ -757,7 +787,7 @@
             (flet ((is-within (distance) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units)))
               (setq has-arrived (is-within 1d-6)) ; of x/y = 1 and x^2 - y^2 = 1 the steps lead ever further away
               (when (is-within 1d-14) (return)))))
-        (and has-arrived (at-values unknowns at (lambda () (every (lambda (f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f)))) functions))) at)))))
+        (and has-arrived (at-values unknowns at (lambda () (every (lambda (f) (and (stays-real f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f))))) functions))) at)))))
 
 (defun solve-numbers (rows right)
   (let* ((n (length rows)) (m (mapcar (lambda (row b) (append (copy-list row) (list b))) rows right)))
@@ -826,7 +856,7 @@
 
 (defun is-true-at (relation x at)
   (let* ((e (if (is-rational at) (attempt (plain (maxima-substitute at x (difference-of relation)))) (difference-of relation)))
-         (value (and e (with-value (x (sure-real-at at)) (real-at e))))
+         (value (and e (with-value (x (sure-real-at at)) (and (stays-real e) (real-at e)))))
          (sign (and value (cond ((<= (abs value) (* 1d-12 (with-value (x (sure-real-at at)) (magnitude-of e)))) 0) ((< value 0) -1) (t 1)))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)))) t)))
 

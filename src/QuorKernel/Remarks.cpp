@@ -111,6 +111,14 @@ Remark remarkOnSpelling(std::string const& name)
     return {"brackets", Told("What a function is given stands in brackets: {1}.", {call})};
 }
 
+// One that is calculated with: sin² x, or 2 x after x(t) = t^2.
+Remark remarkOnFunction()
+{
+    Remark remark = remarkOnSpelling("f");
+    remark.text += ' ' + Told("Clear[f] makes a letter of f again.");
+    return remark;
+}
+
 // Of f, or of f_1; 0 for what is no function of the user.
 int parametersOf(ExprObject const* function)
 {
@@ -161,7 +169,7 @@ std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
 {
     for (ExprRef const& operand : ArgumentsOf(calculation)) {
         if (operand->isCallOf(Symbol::Function))
-            return remarkOnSpelling("f");
+            return remarkOnFunction();
         if (operand->isString() && !IsGap(operand))
             return Remark{"text", Told("{1} is a text, which can't be calculated with. Copy the columns of a "
                                        "table without the names above them.",
@@ -562,7 +570,7 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
         return remarkOnConditions();
     const auto isFunction = [](ExprRef const& factor) { return factor->isCallOf(Symbol::Function); };
     if (formula->isCallOf(Symbol::Times) && std::ranges::any_of(ArgumentsOf(formula), isFunction))
-        return remarkOnSpelling("f"); // sin² x
+        return remarkOnFunction();
     for (int i = 1; i <= formula->length(); ++i)
         if (std::optional<Remark> remark = RemarkOnRefused(formula->part(i)))
             return remark;
