@@ -761,11 +761,7 @@ ExprRef negate(ExprObject const* call, EvaluationData&)
 ExprRef output(ExprObject const* call, EvaluationData&)
 {
     const ExprRef value = Kernel::running().output(call->length() ? call->partInteger(1) : -1);
-    if (value == Symbol::Failed || value == Symbol::Aborted) {
-        Kernel::running().report("Out", "none", Told("That input has no result."));
-        throw NoValueSignal();
-    }
-    return value ? Evaluate(value.get()) : nullptr; // variables may have got other values since
+    return Evaluate(value.get()); // variables may have got other values since
 }
 
 constexpr FunctionRow rows[] = {

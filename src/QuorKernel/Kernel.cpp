@@ -335,17 +335,17 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
     sendPrompt();
 }
 
-// Each % is the result that it stands for when the input comes. What is live goes on with that, whatever is
-// calculated later.
-ExprRef Kernel::withResults(ExprObject const* part) const
+// Each % is the result that it stands for when the input comes. Functions and what is live go on with that,
+// whatever is calculated later.
+ExprRef Kernel::withResults(ExprObject const* part)
 {
     if (part->isAtom() || part->isPackedArray())
         return part;
     const bool isResult = part->hasHead("Out") && (part->length() == 0 || part->part(1)->isMachineInteger());
-    if (!isResult) // Out[k] is another one for each k
-        return ExprMapParts(part, [this](ExprObject const* inner) { return withResults(inner); });
-    const ExprRef result = output(part->length() ? part->partInteger(1) : -1);
-    return result && result != Symbol::Failed && result != Symbol::Aborted ? result : part;
+    if (isResult)
+        return output(part->length() ? part->partInteger(1) : -1);
+    // Out[k] is another one for each k.
+    return ExprMapParts(part, [this](ExprObject const* inner) { return withResults(inner); });
 }
 
 // Which letters that an input is about, as x in diff(x^2, x), give it their values elsewhere.
@@ -404,11 +404,13 @@ void Kernel::answerInput(ExprObject const* written)
 {
     const unsigned reportsBefore = reports;
     const Temporarily exact(keepsExact, algebra.isInstalled());
-    const ExprRef input = written->containsSymbolNamed("Out") ? withResults(written) : written;
+    const ExprRef input = carryOut([&] { return withResults(written); });
     LetterUses uses(values, input);
     const Temporarily used(letterUses, &uses);
-    ExprRef value =
-        debugger.unmarked(remarked(input.get(), [&] { return withUsedValues(evaluate(input.get())); }));
+    ExprRef value(input);
+    if (!hasNoValue)
+        value =
+            debugger.unmarked(remarked(input.get(), [&] { return withUsedValues(evaluate(input.get())); }));
     if (reports == reportsBefore && !keepsExact)
         value = GatherNumbers(value.get());
     outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);
@@ -501,14 +503,20 @@ bool Kernel::isCalled(ExprObject const* name) const
     return isWord || !FunctionMeantBy(written).empty();
 }
 
-ExprRef Kernel::output(int number) const
+ExprRef Kernel::output(int number)
 {
-    if (number > 0)
-        return number <= int(outputs.size()) ? outputs[std::size_t(number - 1)] : nullptr;
     const auto shows = [](ExprRef const& value) { return value != Symbol::Null; };
     auto shown =
         std::views::reverse(outputs) | std::views::filter(shows) | std::views::drop(std::max(-number, 1) - 1);
-    return shown.empty() ? nullptr : *shown.begin();
+    ExprRef value(Symbol::Failed);
+    if (number <= 0 && !shown.empty())
+        value = *shown.begin();
+    else if (number > 0 && number <= int(outputs.size()))
+        value = outputs[std::size_t(number - 1)];
+    if (value != Symbol::Failed && value != Symbol::Aborted)
+        return value;
+    report("Out", "none", Told("There is no result that % stands for."));
+    throw NoValueSignal();
 }
 
 void Kernel::pause(double seconds)

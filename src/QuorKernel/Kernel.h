@@ -80,9 +80,9 @@ public:
 
     // Whether a round bracket behind that token calls it, or would be taken for a call.
     virtual bool isCalled(ExprObject const* name) const;
-    // An earlier output by its number; 0 or less counts back from the last one that shows. Null when there is
-    // none.
-    ExprRef output(int number) const;
+    // An earlier output by its number; 0 or less counts back from the last one that shows. What needs one
+    // that is not there has no value.
+    ExprRef output(int number);
 
     SymbolValues values;
     Algebra algebra;
@@ -137,7 +137,7 @@ private:
 
     ExprRef evaluate(ExprObject const* expression);
     void answerInputs(std::function<std::vector<ExprRef>()> const& read);
-    ExprRef withResults(ExprObject const* part) const;
+    ExprRef withResults(ExprObject const* part);
     void answerInput(ExprObject const* written);
     ExprRef remarked(ExprObject const* input, std::function<ExprRef()> const& work);
     void sendResult(ExprObject const* value);
