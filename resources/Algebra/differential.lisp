@@ -39,6 +39,7 @@
          (rules (remove-if-not (lambda (e) (is-about e unknowns x)) all))
          (conditions (remove-if (lambda (e) (is-about e unknowns x)) all)))
     (unless rules (refuse "nodifferential"))
+    (when (and (cdr rules) (null (cdr unknowns))) (refuse "unsolved"))
     (flet ((solution (f value) (list '(mequal simp) f value)))
       (if (cdr unknowns) (make-list-of (mapcar #'solution wanted (solve-differentials rules conditions unknowns x)))
           (let ((solutions (mapcar (lambda (value) (solution (car wanted) value)) (solve-differential (car rules) conditions (car unknowns) x))))
@@ -100,13 +101,20 @@
           (and (= order 1) (solutions-among (attempt (from-bernoulli equation letter x))))
           (refuse "unsolved")))))
 
+; s/d + c^2 e^(-d t) would leave out all that is below s/d, where any number stands for c^2.
+(defun with-constants-for-powers (e)
+  (dolist (c (constants-in e) e)
+    (let ((powers (remove-duplicates (powers-of c e) :test 'alike1))) (unless (cdr powers) (setq e (maxima-substitute c (car powers) e))))))
+(defun powers-of (c e)
+  (cond ((or (eq e c) (and (is-call e 'mexpt) (eq (cadr e) c))) (list e)) ((atom e) nil) (t (mapcan (lambda (part) (powers-of c part)) (cdr e)))))
+
 ; Each constant has one term, in its simplest form.
 (defun by-constants (value)
   (let* ((whole ($expand value)) (constants (constants-in whole)) (alone (attempt (maxima-sublist-zero whole constants)))
          (factors (mapcar (lambda (c) ($ratcoef whole c)) constants)))
     (if (and alone (eql 0 (plain ($ratsimp (difference whole (apply 'plus alone (mapcar 'times constants factors)))))))
         (apply 'plus (simplest alone :ways '($trigsimp $ratsimp $expand $factor)) (mapcar (lambda (c f) (times c (simplest f))) constants factors))
-        (simplest value))))
+        (with-constants-for-powers (simplest value)))))
 
 ; y' = p y + q y^n, as capital and populations grow: y^(1 - n) solves a linear one.
 (defun from-bernoulli (equation y x)
@@ -232,7 +240,7 @@
     (loop for c in constants for l in letters do (setq put (maxima-substitute l c put)))
     (let* ((equations (mapcar (lambda (condition) (simplifya (with-function condition name put x) nil)) conditions))
            (open (remove-if (lambda (e) (eql 0 (plain ($ratsimp (difference-of e))))) equations))
-           (solutions (cond ((null open) (list nil))
+           (solutions (cond ((null open) (list constants)) ; y(0) = 0 holds for each solution c x of x y' = y
                             ((cdr letters) (solve-system open letters))
                             (t (solve-single open (car letters))))))
       (flet ((with-constants (solution) (let ((final put)) (loop for l in letters for v in solution do (setq final (maxima-substitute v l final))) final)))

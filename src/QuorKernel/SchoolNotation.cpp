@@ -262,7 +262,35 @@ bool isParameter(std::string_view name, std::string_view before)
     return false;
 }
 
-// Whoever writes y' says that y is a function, and whoever writes f[x_] or f(x) = … makes one.
+// Among what dsolve(…, y(x), x) and dsolve(…, {y, z}, x) look for.
+bool isSought(std::string_view name, std::string_view source)
+{
+    for (std::size_t at = source.find("olve"); at != source.npos; at = source.find("olve", at + 1)) {
+        std::size_t next = source.find_first_of("([", at);
+        if (next == source.npos || FunctionMeantBy(nameBefore(source, next)) != "DSolve")
+            continue;
+        std::string open;
+        for (int argument = 1; ++next < source.size();) {
+            const char sign = source[next];
+            const bool isHere = argument == 2 && (open.empty() || open == "{") &&
+                                source.substr(next).starts_with(name) && startOfName(source, next) == next;
+            if (isHere && !isInName(source.substr(next + name.size(), 1)))
+                return true;
+            if (sign == '(' || sign == '[' || sign == '{')
+                open += sign;
+            else if (sign == ',' && open.empty())
+                ++argument;
+            else if ((sign == ')' || sign == ']' || sign == '}') && open.empty())
+                break;
+            else if (sign == ')' || sign == ']' || sign == '}')
+                open.pop_back();
+        }
+    }
+    return false;
+}
+
+// Whoever writes y' or looks for y by dsolve says that y is a function, and whoever writes f[x_] or f(x) = …
+// makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
@@ -274,7 +302,7 @@ bool isMadeFunction(std::string_view name, std::string_view source)
             (source[next] == '[' && inside.find('_') != inside.npos))
             return true;
     }
-    return false;
+    return isSought(name, source);
 }
 
 // What shows something is called as well, as Disk({0, 0}) in a figure. So is the algebra where it is missing:
