@@ -142,6 +142,14 @@ ExprObject const* nameInUse(ExprObject const* target)
     return nullptr;
 }
 
+// Who has made c(t) = … and gives c a value has lost the function, and c(5) is a product.
+void remarkOnLostFunction(ExprObject const* name, ExprObject const* value)
+{
+    if (Kernel::running().values.get(name).parameters > 0 && !value->isCallOf(Symbol::Function))
+        Kernel::running().report(
+            "Set", "lost", Told("{1} is no function any more: {1}(2) is 2 {1} now.", {NameAsTyped(name)}));
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             std::shared_ptr<WrittenForm const> const& written = nullptr)
@@ -152,6 +160,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         // The first thing that the front end tells a new kernel.
         const bool isGreeting = std::strcmp(target->text(), "$InterfaceEnvironment") == 0 &&
                                 !Kernel::running().values.get(target).expression;
+        remarkOnLostFunction(target, value);
         Kernel::running().values.set(target,
                                      {.expression = value, .isDelayed = isDelayed, .written = written});
         if (isGreeting)
