@@ -347,7 +347,8 @@
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
   (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
-    (flet ((solutions-of (e) (or (from-common-power e x) (from-power e x) (from-solve e x) (from-logarithms e x) (from-angle e x) (from-poly-solve e x))))
+    (flet ((solutions-of (e) (or (from-common-power e x) (from-power e x) (from-solve e x) (from-logarithms e x) (from-exponentials e x) (from-angle e x)
+                                 (from-poly-solve e x))))
       (cond ((has-low-powers equation x) (solutions-of equation))
             ((has-low-powers scaled x)
              (let ((found (solutions-of scaled)))
@@ -421,6 +422,10 @@
                       (setq exponents (plus exponents (times sign (caddr factor) (logarithm (cadr factor))))))
                      (t (return-from from-logarithms nil)))))
     (explicit-solutions (plus exponents (logarithm (plain ($ratsimp others))) (times 2 '$%pi '$%i '$%z1)) x)))
+
+; The unknown stands in logarithms alone: ln(p) - ln(k - p) = r t.
+(defun from-exponentials (equation x)
+  (let ((raised (with-exponentials equation x))) (and raised (explicit-solutions raised x))))
 
 ; The unknown stands in one sine, cosine, tangent or absolute value alone: a sin(w t + b) = y.
 (defun from-angle (equation x)
