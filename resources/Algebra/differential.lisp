@@ -95,7 +95,8 @@
                (if (null conditions) (mapcar 'by-constants right)
                    (loop for value in right
                          for outcome = (catch 'refused (list 'found (with-conditions value conditions name x rule)))
-                         when (eq (car outcome) 'found) collect (cadr outcome))))))
+                         when (and (eq (car outcome) 'found) (not (member (cadr outcome) found :test 'alike1))) collect (cadr outcome) into found
+                         finally (return found))))))
       (or (solutions-among (attempt (linear-solution rule name x order)))
           (and (<= order 2) (solutions-among (from-ode2 equation letter x)))
           (and (= order 1) (solutions-among (attempt (from-bernoulli equation letter x))))
@@ -140,11 +141,13 @@
 (defun solutions-for (equation y)
   (let ((solved (and equation (let (($solveradcan t)) (attempted '$solve equation y)))))
     (and solved (mapcar 'caddr (remove-if-not (lambda (s) (is-explicit s y)) (cdr solved))))))
-; -m/(2 a) ln(f(y)) = t + c is f(y) e^(2 a (t + c)/m) = 1, and 2 ln(y) - ln(y + 1) = t + c has y^2 and y + 1 in it.
+; -m/(2 a) ln(f(y)) = t + c is f(y) e^(2 a (t + c)/m) = 1, and 2 ln(y) - ln(y + 1) = t + c has y^2 and y + 1 in it. Of powers
+; beyond the fourth there are no formulas.
 (defun with-exponentials (equation y)
-  (let* ((whole ($expand (difference-of equation))) (logarithms (logarithms-in whole y))
-         (unit (and logarithms (common-unit (mapcar (lambda (logarithm) ($ratcoef whole logarithm)) logarithms))))
-         (contracted (and unit (attempted '$logcontract ($expand (divided whole unit))))))
+  (let* ((whole ($expand (difference-of equation))) (factors (mapcar (lambda (logarithm) ($ratcoef whole logarithm)) (logarithms-in whole y)))
+         (unit (and factors (common-unit factors)))
+         (is-low (and unit (every (lambda (factor) (<= -4 (plain ($ratsimp (divided factor unit))) 4)) factors)))
+         (contracted (and is-low (attempted '$logcontract ($expand (divided whole unit))))))
     (and contracted (list '(mequal simp) (plain (attempted '$radcan (raised '$%e contracted))) 1))))
 (defun logarithms-in (e y)
   (cond ((or (atom e) (freeof y e)) nil) ((is-call e '%log) (list e)) (t (mapcan (lambda (part) (logarithms-in part y)) (cdr e)))))
