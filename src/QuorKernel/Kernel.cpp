@@ -404,7 +404,9 @@ void Kernel::answerInput(ExprObject const* written)
 {
     const unsigned reportsBefore = reports;
     const Temporarily exact(keepsExact, algebra.isInstalled());
-    const ExprRef input = carryOut([&] { return withResults(written); });
+    hasNoValue = false;
+    const ExprRef input =
+        written->containsSymbolNamed("Out") ? carryOut([&] { return withResults(written); }) : written;
     LetterUses uses(values, input);
     const Temporarily used(letterUses, &uses);
     ExprRef value(input);
