@@ -627,6 +627,31 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     return withValues;
 }
 
+// As diff(f, x) does, and each call of T after T(f) = diff(f, x).
+static bool worksWith(ExprObject const* call, ExprRef const& letter)
+{
+    const SymbolValues::Value function = Kernel::running().values.get(call->head());
+    const std::vector<ExprRef> letters = function.written        ? function.written->inner
+                                         : function.isFunction() ? LettersWithin(function.expression.get())
+                                                                 : LettersOfCall(call);
+    return std::ranges::count(letters, letter) > 0;
+}
+
+ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
+{
+    Kernel& kernel = Kernel::running();
+    if (formula->isAtom() || formula->isPackedArray() || !ContainsLetter(formula, variable) ||
+        !kernel.algebra.isFree())
+        return formula;
+    if (!worksWith(formula, ExprRef(variable)))
+        return ExprMapParts(formula,
+                            [variable](ExprObject const* part) { return WorkedOutFor(variable, part); });
+    const Temporarily exact(kernel.keepsExact, true);
+    OpenSymbols open(kernel.values.open);
+    open.add(variable);
+    return WithExactValues(Evaluate(formula).get());
+}
+
 // A window with a button for each answer. Null when there is nobody who could press one. Who closes it wants
 // no result.
 ExprRef Algebra::answerOfUser(ExprObject const* question)

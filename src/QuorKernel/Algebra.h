@@ -51,6 +51,9 @@ std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObje
 // While f(p) = … is made, p is still to come. Who looks in what holds it for other letters alone waits for a
 // call of f, and there is no value.
 void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> letters);
+// What is about the variable of a table or plot itself, such as diff(x^2, x), is worked out before that has
+// values.
+ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula);
 // The call with the values of all else that it is given.
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
 

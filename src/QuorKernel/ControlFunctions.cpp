@@ -506,6 +506,8 @@ public:
     void add(ExprObject const* symbol)
     {
         saved.emplace_back(symbol, Kernel::running().values.get(symbol));
+        std::erase(Kernel::running().values.open,
+                   ExprRef(symbol)); // integrate(sum(x, x, 1, 3), x) has another x inside
         if (shownBy)
             shownBy->locals.emplace_back(symbol);
     }
@@ -518,6 +520,7 @@ public:
     }
 
 private:
+    Temporarily<std::vector<ExprRef>> const openBefore{Kernel::running().values.open};
     std::vector<std::pair<ExprRef, SymbolValues::Value>> saved;
     DynamicObjects::Evaluation* const shownBy = Kernel::running().dynamics.current();
 };
@@ -636,16 +639,6 @@ ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
     }
 }
 
-// What is about the variable itself, such as diff(x^2, x), is worked out before that has values.
-ExprRef workedOutFor(ExprObject const* variable, ExprObject const* body, EvaluationData& data)
-{
-    if (body->isAtom() || body->isPackedArray() || !ContainsLetter(body, variable))
-        return body;
-    if (std::ranges::count(LettersOfCall(body), ExprRef(variable)) > 0)
-        return WithExactValues(valueOf(body, data).get());
-    return ExprMapParts(body, [&](ExprObject const* part) { return workedOutFor(variable, part, data); });
-}
-
 // Table[body, range, inner range…]
 ExprRef makeTable(ExprObject const* call, int range, EvaluationData& data)
 {
@@ -655,7 +648,7 @@ ExprRef makeTable(ExprObject const* call, int range, EvaluationData& data)
     const ExprRef variable =
         counted->isList() && counted->length() > 1 ? VariableNamed(counted->part(1)) : nullptr;
     const ExprRef body = variable && range == call->length() && Kernel::running().keepsExact
-                             ? workedOutFor(variable.get(), call->part(1), data)
+                             ? WorkedOutFor(variable.get(), call->part(1))
                              : ExprRef(call->part(1));
     const bool isRange = iterate(call->part(range), LongestList, data, [&] {
         elements.push_back(range == call->length() ? valueOf(body.get(), data)

@@ -133,6 +133,7 @@ ExprRef workedOut(ExprObject const* function, std::span<PlottedRange const> rang
 // What had to be worked out first stands in the legend as it is drawn.
 std::vector<PlottedCurve> curvesOf(ExprRef& function, PlottedRange const& range, Scale scale, int samples)
 {
+    function = WorkedOutFor(range.variable.get(), function.get());
     std::vector<PlottedCurve> curves = PlottedCurve::of(function.get(), range, scale, samples);
     const bool isEmpty = std::ranges::all_of(
         curves, [](PlottedCurve const& curve) { return curve.heights().empty() && curve.firstValue(); });
