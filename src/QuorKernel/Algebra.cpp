@@ -787,7 +787,7 @@ ExprRef WithExactValues(ExprObject const* value)
 // Whether it holds a function that looks at the parts of complex numbers.
 static bool looksAtParts(ExprObject const* formula)
 {
-    constexpr char const* functions[] = {"Abs", "Arg", "Conjugate", "Im", "Re"};
+    constexpr char const* functions[] = {"Abs", "Arg", "Conjugate", "Im", "Norm", "Re"};
     return std::ranges::any_of(functions,
                                [formula](char const* name) { return formula->containsSymbolNamed(name); });
 }
