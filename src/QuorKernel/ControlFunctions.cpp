@@ -377,6 +377,8 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         for (int i = 1; isFunction && i <= target->length(); ++i)
             parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
         value = Kernel::running().withUsedValues(WithValuesForAllNumbers(value.get()));
+        if (isFunction) // as conj(v).v, which has a value for lists alone
+            static_cast<void>(WithExactValues(value.get()));
         if (!nameInUse(target.get()))
             written = writtenForm(target.get(), call, formula, value, data);
         if (reasons)
