@@ -457,6 +457,20 @@ ExprRef evaluateAll(ExprObject const* call, EvaluationData& data)
     return call->length() ? valueOf(call->part(call->length()), data) : ExprRef(Symbol::Null);
 }
 
+// What waits for a condition outlives the loop for whose variable it was written.
+ExprRef withLocalValues(ExprRef const& waiting)
+{
+    SymbolValues const& values = Kernel::running().values;
+    const std::vector<ExprRef> own = LettersWithin(waiting.get()), locals = values.locals();
+    std::vector<ExprObject const*> names, inserted;
+    for (ExprRef const& local : locals)
+        if (std::ranges::find(own, local) == own.end()) {
+            names.push_back(local.get());
+            inserted.push_back(values.get(local.get()).expression.get());
+        }
+    return ReplaceLetters(waiting, names, inserted);
+}
+
 ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || call->length() > 4)
@@ -468,7 +482,7 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
     if (branch <= call->length())
         return valueOf(call->part(branch), data);
-    return branch == 3 ? ExprRef(Symbol::Null) : ExprReplacePart(call, 1, condition);
+    return branch == 3 ? ExprRef(Symbol::Null) : withLocalValues(ExprReplacePart(call, 1, condition));
 }
 
 // Piecewise[{{value, condition}, …}, otherwise]: the first value whose condition holds, and 0 where none
