@@ -78,7 +78,13 @@
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))
         ((is-endless base exponent) (list '(mexpt simp) base exponent))
-        (t (numbers-together (or (imaginary-root base exponent) (simplified 'mexpt (list base exponent)))))))
+        (t (let ((value (numbers-together (or (imaginary-root base exponent) (simplified 'mexpt (list base exponent))))))
+             (when (has-lost-bars value base exponent) (note "real-roots"))
+             value))))
+; Maxima takes roots of letters for real numbers, whose |k - sqrt(a - b)|^2 needs no bars.
+(defun has-lost-bars (value base exponent)
+  (and (has-noun base 'mabs) (not (has-noun value 'mabs))
+       (eq (compare-values value (list '(mexpt simp) base exponent) :only-positive t) 'no)))
 ; That of -a^2 - b^2, which maxima takes for 0 where it asks for a sign.
 (defun imaginary-root (base exponent)
   (and (is-call exponent 'rat) (= (caddr exponent) 2) (has-variables base)
