@@ -269,11 +269,11 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
                                       {name->text()}));
 }
 
-// As n in sum(1/n, n, 1, n), where no number can stand.
-bool worksOnParameter(ExprObject const* target, ExprObject const* body)
+// Whether all of them are as n in sum(1/n, n, 1, n), where no number can stand.
+bool worksOnParameters(ExprObject const* target, ExprObject const* body)
 {
     const std::vector<ExprRef> letters = LettersWithin(body), parameters = ArgumentsOf(target);
-    return std::ranges::any_of(parameters, [&letters](ExprRef const& parameter) {
+    return std::ranges::all_of(parameters, [&letters](ExprRef const& parameter) {
         return std::ranges::find(letters, ExprRef(parameter->part(1))) != letters.end();
     });
 }
@@ -388,7 +388,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             remarkOnKnownFunction(target.get(), value.get());
             throw;
         }
-        const bool isRefused = reasons->holdsSome() && worksOnParameter(target.get(), value.get());
+        const bool isRefused = reasons->holdsSome() && worksOnParameters(target.get(), value.get());
         if (isRefused || !assign(target.get(), value.get(), true)) {
             reasons->tell();
             throw;
