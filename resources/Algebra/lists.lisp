@@ -121,7 +121,7 @@
       (make-list-of vector))))
 (define |MatrixExp| (m) (square m)
   (need "linearalgebra")
-  (flet ((entry (e) (let* ((value (plain e)) (real (real-form value))) (simplest (if (are-same value real) real value) :deep t))))
+  (flet ((entry (e) (let* ((value (with-imaginary-roots (plain e))) (real (real-form value))) (simplest (if (are-same value real) real value) :deep t))))
     (let ((value (attempted '$matrixexp (matrix-of m))))
       (if value (list-of (cons '($matrix simp) (mapcar (lambda (row) (make-list-of (mapcar #'entry (cdr row)))) (cdr value)))) (refuse "unsure")))))
 

@@ -43,7 +43,7 @@
   (and (consp e) (or (< (abs (or (number-at e) 0)) (* 1d-3 (magnitude-of e))) (some 'loses-digits (cdr e)))))
 (defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
 (defun with-points (e)
-  (dolist (v (variables-in e) e) (setq e (maxima-substitute (fraction-of (get v 'point)) v e))))
+  (sublis (mapcar (lambda (v) (cons v (fraction-of (get v 'point)))) (variables-in e)) e))
 
 ; How large the parts are of which a value comes: what is small beside that may be nothing but lost digits. No number
 ; is small by itself, since atoms and stars are measured in the same units.
@@ -236,7 +236,7 @@
 (defun with-many-digits (e points)
   (let (($fpprec 100))
     (fpprec1 nil 100)
-    (prog1 (attempt (loop for (letter . value) in points do (setq e (maxima-substitute ($bfloat value) letter e))) (as-bigfloat e))
+    (prog1 (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
            (fpprec1 nil 16))))
 (defun points-of (letters) (mapcar (lambda (l) (cons l (fraction-of (calculate l)))) letters))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))

@@ -78,7 +78,22 @@
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))
         ((is-endless base exponent) (list '(mexpt simp) base exponent))
-        (t (numbers-together (simplified 'mexpt (list base exponent))))))
+        (t (let ((value (numbers-together (or (imaginary-root base exponent) (simplified 'mexpt (list base exponent))))))
+             (when (has-lost-bars value base exponent) (note "real-roots"))
+             value))))
+; Maxima takes roots of letters for real numbers, whose |k - sqrt(a - b)|^2 needs no bars.
+(defun has-lost-bars (value base exponent)
+  (and (has-noun base 'mabs) (not (has-noun value 'mabs))
+       (eq (compare-values value (list '(mexpt simp) base exponent) :only-positive t) 'no)))
+; That of -a^2 - b^2, which maxima takes for 0 where it asks for a sign.
+(defun imaginary-root (base exponent)
+  (and (is-call exponent 'rat) (= (caddr exponent) 2) (has-variables base)
+       (member (attempted '$sign base) '($neg $nz))
+       (times (raised '$%i (cadr exponent)) (raised (times -1 base) exponent))))
+(defun with-imaginary-roots (e)
+  (if (or (atom e) (is-call e 'rat)) e
+      (let ((parts (mapcar 'with-imaginary-roots (cdr e))))
+        (or (and (is-call e 'mexpt) (apply 'imaginary-root parts)) (simplifya (cons (list (caar e)) parts) nil)))))
 ; One with millions of digits stays a power, whose decimals are found without them.
 (defun is-endless (base exponent)
   (and (is-rational base) (integerp exponent)
@@ -146,13 +161,14 @@
 (setf (get '|Degree| 'constant) (list '|Degree| (divided '$%pi 180))
       (get '|GoldenRatio| 'constant) (list '|GoldenRatio| (divided (plus 1 (raised 5 '((rat simp) 1 2))) 2)))
 
+; Letters are real, so that sqrt(a^2) is |a| in the parts, too.
+(defun from-parts (function x) (simplest (mfuncall function (simplest x :ways '($with_real_roots)))))
 (define |Abs| (x)
-  (if (involves x '$%i) (simplest ($cabs x))
-      ; Maxima takes the root of a letter for a positive number.
-      (let ((value (call-of 'mabs x)) (bars (list '(mabs simp) x))) (if (eq (compare-values value bars) 'no) bars value))))
+  (let* ((bars (list '(mabs simp) x)) (value (if (involves x '$%i) (from-parts '$cabs x) (call-of 'mabs x))))
+    (if (eq (compare-values value bars) 'no) bars value)))
 ; Maxima adds up the angles of factors, also beyond a half turn.
 (defun part-of (function x)
-  (let ((value (simplest (mfuncall function x))))
+  (let ((value (from-parts function x)))
     (if (eq (compare-values value (list (list function 'simp) x)) 'no) (refuse "unsure") value)))
 (define |Re| (x) (part-of '$realpart x))
 (define |Im| (x) (part-of '$imagpart x))

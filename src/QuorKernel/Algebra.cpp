@@ -230,6 +230,7 @@ constexpr MessageText messages[] = {
     {"condition", "{1} is no condition, as 0 < x < 5 is."},
     {"conditional", "This solves the equation only where the letters have suitable values."},
     {"convergent", "The sum has this value wherever it is finite."},
+    {"real-roots", "This holds where all roots in it are real numbers."},
     {"decimals", "There is no formula for this. These are its decimal numbers."},
     {"depends", "This depends on whether {1}. Say what holds: $Assumptions = {1}."},
     {"differential", "This is a differential equation. What solves it is written {1}."},
@@ -812,7 +813,7 @@ ExprRef WithExactValues(ExprObject const* value)
 // Whether it holds a function that looks at the parts of complex numbers.
 static bool looksAtParts(ExprObject const* formula)
 {
-    constexpr char const* functions[] = {"Abs", "Arg", "Conjugate", "Im", "Re"};
+    constexpr char const* functions[] = {"Abs", "Arg", "Conjugate", "Im", "Norm", "Re"};
     return std::ranges::any_of(functions,
                                [formula](char const* name) { return formula->containsSymbolNamed(name); });
 }

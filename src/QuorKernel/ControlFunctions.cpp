@@ -269,11 +269,11 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
                                       {name->text()}));
 }
 
-// As n in sum(1/n, n, 1, n), where no number can stand.
-bool worksOnParameter(ExprObject const* target, ExprObject const* body)
+// Whether all of them are as n in sum(1/n, n, 1, n), where no number can stand.
+bool worksOnParameters(ExprObject const* target, ExprObject const* body)
 {
     const std::vector<ExprRef> letters = LettersWithin(body), parameters = ArgumentsOf(target);
-    return std::ranges::any_of(parameters, [&letters](ExprRef const& parameter) {
+    return std::ranges::all_of(parameters, [&letters](ExprRef const& parameter) {
         return std::ranges::find(letters, ExprRef(parameter->part(1))) != letters.end();
     });
 }
@@ -377,6 +377,8 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         for (int i = 1; isFunction && i <= target->length(); ++i)
             parameters.add(target->part(i, 1)); // what holds for them is asked by nobody
         value = Kernel::running().withUsedValues(WithValuesForAllNumbers(value.get()));
+        if (isFunction) // as conj(v).v, which has a value for lists alone
+            static_cast<void>(WithExactValues(value.get()));
         if (!nameInUse(target.get()))
             written = writtenForm(target.get(), call, formula, value, data);
         if (reasons)
@@ -386,7 +388,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             remarkOnKnownFunction(target.get(), value.get());
             throw;
         }
-        const bool isRefused = reasons->holdsSome() && worksOnParameter(target.get(), value.get());
+        const bool isRefused = reasons->holdsSome() && worksOnParameters(target.get(), value.get());
         if (isRefused || !assign(target.get(), value.get(), true)) {
             reasons->tell();
             throw;
@@ -455,6 +457,20 @@ ExprRef evaluateAll(ExprObject const* call, EvaluationData& data)
     return call->length() ? valueOf(call->part(call->length()), data) : ExprRef(Symbol::Null);
 }
 
+// What waits for a condition outlives the loop for whose variable it was written.
+ExprRef withLocalValues(ExprRef const& waiting)
+{
+    SymbolValues const& values = Kernel::running().values;
+    const std::vector<ExprRef> own = LettersWithin(waiting.get()), locals = values.locals();
+    std::vector<ExprObject const*> names, inserted;
+    for (ExprRef const& local : locals)
+        if (std::ranges::find(own, local) == own.end()) {
+            names.push_back(local.get());
+            inserted.push_back(values.get(local.get()).expression.get());
+        }
+    return ReplaceLetters(waiting, names, inserted);
+}
+
 ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || call->length() > 4)
@@ -466,7 +482,7 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
     if (branch <= call->length())
         return valueOf(call->part(branch), data);
-    return branch == 3 ? ExprRef(Symbol::Null) : ExprReplacePart(call, 1, condition);
+    return branch == 3 ? ExprRef(Symbol::Null) : withLocalValues(ExprReplacePart(call, 1, condition));
 }
 
 // Piecewise[{{value, condition}, …}, otherwise]: the first value whose condition holds, and 0 where none

@@ -81,3 +81,12 @@ ExprRef SymbolValues::namesWithValues() const
             names.push_back(MakeStringExpr(symbol->text()));
     return MakeListExpr(std::span(names));
 }
+
+std::vector<ExprRef> SymbolValues::locals() const
+{
+    std::vector<ExprRef> names;
+    for (ExprObject const* symbol : values.keys())
+        if (values.get(symbol).isLocal)
+            names.emplace_back(symbol);
+    return names;
+}

@@ -41,6 +41,8 @@ public:
 
     // Bare names that have values.
     ExprRef namesWithValues() const;
+    // The variables of the loops and blocks that are running.
+    std::vector<ExprRef> locals() const;
 
     std::vector<SymbolWatcher*> watchers;
     // These stand for themselves, whatever values they have: letters that something is about, and what is
