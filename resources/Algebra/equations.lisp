@@ -111,11 +111,13 @@
               finally (refuse "unsolved")))))
 (defun solutions-of-single (equations x) (sorted-solutions (mapcar 'list (with-turns-joined (mapcar 'car (solve-single equations x))))))
 (defun as-assumed (unknowns solutions)
-  (let ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*)))
-    (cond ((null facts) solutions)
-          ((cdr unknowns) (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) solutions))
-          (t (let ((all (loop for (value) in solutions append (mapcar 'list (turns-between-ends value (car unknowns) facts)))))
-               (sorted-solutions (remove-duplicates (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) :test 'alike1 :key 'car)))))))
+  (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
+         (all (if (and facts (null (cdr unknowns)))
+                  (loop for (value) in solutions append (mapcar 'list (turns-between-ends value (car unknowns) facts)))
+                  solutions))
+         (possible (if facts (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) all)))
+    (when (and facts (constants-of (make-list-of (apply 'append possible)))) (note "conditional")) ; for some turns alone
+    (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
 ; Whether the facts hold where letters have some of their values.
 (defun can-hold (facts unknowns solution)
   (let ((is-possible (constants-of (make-list-of solution))))

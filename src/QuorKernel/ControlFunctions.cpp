@@ -457,7 +457,7 @@ ExprRef evaluateAll(ExprObject const* call, EvaluationData& data)
     return call->length() ? valueOf(call->part(call->length()), data) : ExprRef(Symbol::Null);
 }
 
-// What waits for a condition outlives the loop for whose variable it was written.
+// What waits for a condition, or for the end of a range, outlives the loop for whose variable it was written.
 ExprRef withLocalValues(ExprRef const& waiting)
 {
     SymbolValues const& values = Kernel::running().values;
@@ -667,8 +667,11 @@ ExprRef makeTable(ExprObject const* call, int range, EvaluationData& data)
                              ? WorkedOutFor(variable.get(), call->part(1))
                              : ExprRef(call->part(1));
     const bool isRange = iterate(call->part(range), LongestList, data, [&] {
-        elements.push_back(range == call->length() ? valueOf(body.get(), data)
-                                                   : makeTable(call, range + 1, data));
+        ExprRef element =
+            range == call->length() ? valueOf(body.get(), data) : makeTable(call, range + 1, data);
+        if (element && variable && ContainsLetter(element.get(), variable.get()))
+            element = withLocalValues(element);
+        elements.push_back(std::move(element));
         isSound = isSound && elements.back();
     });
     return isRange && isSound ? MakeListExpr(std::span(elements)) : nullptr;
