@@ -634,12 +634,21 @@ std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands
     return operand ? NameAsTyped(operand.get()) : UnicodeToLinkText(FromUTF8(name));
 }
 
+// Neither of x == 2, x <= 2, x := 2 and x =. has one.
+static bool isSingleSign(std::string_view source, std::size_t at)
+{
+    constexpr std::string_view before = "=<>!:+-*/^", behind = "=.!";
+    return source[at] == '=' && (at == 0 || before.find(source[at - 1]) == before.npos) &&
+           (at + 1 == source.size() || behind.find(source[at + 1]) == behind.npos);
+}
+
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
 {
     std::string result;
     struct Bracket
     {
         bool isCall;
+        bool callsMadeFunction;
         std::size_t start; // in the result, with the name of a call
         std::string power; // behind it
     };
@@ -672,7 +681,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             else if (const std::string typed = NameAsTyped(name, operands);
                      !typed.empty() && !(name == "N" && Kernel::running().hasLetterN))
                 Kernel::running().writtenCalls[typed] |= isNeedless(source.substr(at + 1));
-            open.push_back({!function.empty(), start, std::move(power)});
+            open.push_back({!function.empty(), !function.empty() && !isKnownFunction(function), start,
+                            std::move(power)});
             sign = open.back().isCall ? '[' : '(';
             if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')
                 result += "[ "; // two of them would take a part
@@ -693,7 +703,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
                 at = std::size_t(exponent.data() + exponent.size() - source.data()) - 1;
             }
             continue;
-        }
+        } else if (!open.empty() && open.back().callsMadeFunction && isSingleSign(source, at))
+            result += sign; // f(x = 2) gives x no value
         result += sign;
     }
     return result;
