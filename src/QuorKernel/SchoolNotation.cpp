@@ -642,6 +642,18 @@ static bool isSingleSign(std::string_view source, std::size_t at)
            (at + 1 == source.size() || behind.find(source[at + 1]) == behind.npos);
 }
 
+// f(x = 2) is f(2), and gives x no value: x goes, where nothing else stands before the sign.
+static bool dropNameGiven(std::string& before)
+{
+    const std::string_view name = nameBefore(before, before.size());
+    const std::size_t start = name.empty() ? 0 : std::size_t(name.data() - before.data());
+    const std::size_t last = start == 0 ? before.npos : before.find_last_not_of(' ', start - 1);
+    if (last == before.npos || (before[last] != '[' && before[last] != ','))
+        return false;
+    std::fill(before.begin() + std::ptrdiff_t(start), before.end(), ' ');
+    return true;
+}
+
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
 {
     std::string result;
@@ -703,8 +715,10 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
                 at = std::size_t(exponent.data() + exponent.size() - source.data()) - 1;
             }
             continue;
-        } else if (!open.empty() && open.back().callsMadeFunction && isSingleSign(source, at))
-            result += sign; // f(x = 2) gives x no value
+        }
+        if (!open.empty() && open.back().callsMadeFunction && isSingleSign(source, at) &&
+            dropNameGiven(result))
+            sign = ' ';
         result += sign;
     }
     return result;
