@@ -221,8 +221,7 @@
           ((and (cdar head) (null (cddar head)) given (null (cdr given)))
            (let ((place '|place|))
              (with-integrals
-               (value-given (derivative (evaluate-to-derive (called-with place function)) (variable-of place) (cadar head))
-                            (variable-of place) (car given)))))
+               (derivative-at (evaluate-to-derive (called-with place function)) (variable-of place) (cadar head) (car given)))))
           (t (refuse "unknown" head)))))
 (mapc 'know-name '(|Function| |Slot| |place|))
 (defun called-with (letter function)

@@ -450,11 +450,23 @@
         ((is-call e '%sin '%cos '%tan '%cot '%sec '%csc 'mabs) (list e))
         (t (mapcan (lambda (part) (angles-in part x)) (cdr e)))))
 
+; Maxima solves sin(x) = tan(x) by sines and cosines alone.
+(defun in-sines (e)
+  (if (atom e) e
+      (let ((parts (mapcar 'in-sines (cdr e))))
+        (flet ((of (function) (call-of function (car parts))))
+          (case (caar e)
+            (%tan (divided (of '%sin) (of '%cos)))
+            (%cot (divided (of '%cos) (of '%sin)))
+            (%sec (divided 1 (of '%cos)))
+            (%csc (divided 1 (of '%sin)))
+            (t (simplifya (cons (list (caar e)) parts) nil)))))))
 (defun from-poly-solve (equation x)
-  (let ((solved (attempted '$to_poly_solve equation x)))
-    (if (and (is-call solved '$%union '%union)
-             (every (lambda (s) (and (is-list s) (is-explicit (cadr s) x) (null (cddr s)))) (cdr solved)))
-        (mapcar (lambda (s) (caddr (cadr s))) (cdr solved))
+  (let* ((quotient (in-sines equation))
+         (solved (attempted '$to_poly_solve (if (alike1 quotient equation) equation ($num ($ratsimp (difference-of quotient)))) x))
+         (found (mapcar (lambda (solution) (values-of solution (list x))) (solutions-in solved))))
+    (if (and (is-call solved '$%union '%union) (every 'solutions-in (cdr solved)) (notany 'null found))
+        (mapcar 'car found)
         (or (from-roots equation x) 'unsolved))))
 
 ; The unknown stands in roots: sqrt(x + a) = x. Each root is a letter until a polynomial is left without it, which
@@ -613,7 +625,7 @@
          '(-0.01d0 0.01d0)))
 
 (defun sign-changes (f x places)
-  (loop for (a fa b) in (changes-between f x places) for zero = (zero-between f x a fa b) when zero collect (sharpened zero f x)))
+  (loop for (a fa b) in (changes-between f x places) for zero = (zero-between f x a fa b) when zero collect zero))
 (defun changes-between (f x places)
   (let ((changes nil) (former nil) (former-value nil))
     (dolist (at places (nreverse changes))
@@ -622,8 +634,9 @@
         (unless (and now (zerop now)) (setq former at former-value now))))))
 ; Neither a pole nor a jump.
 (defun zero-between (f x a fa b)
-  (let ((change (tidy (change-between f x a fa b) f x)))
-    (and (is-close-to-zero f x change) (stands-alone f x change) change)))
+  (let ((change (change-between f x a fa b)))
+    (when (is-close-to-zero f x change)
+      (let ((zero (sharpened change f x))) (and (stands-alone f x zero) zero)))))
 (defun change-between (f x a fa b)
   (dotimes (i 60 (/ (+ a b) 2))
     (let* ((middle (/ (+ a b) 2)) (fm (value-where f x middle)))

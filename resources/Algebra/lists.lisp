@@ -1,8 +1,8 @@
 ; Matrices and vectors, and statistics.
 (in-package :maxima)
 
-(defun checked-matrix (value) (if (is-matrix value) (matrix-of value) (refuse "shapes")))
-(defun square (value) (if (and (is-matrix value) (= (width-of value) (height-of value))) (matrix-of value) (refuse "shapes")))
+(defun checked-matrix (value) (data value) (if (is-matrix value) (matrix-of value) (refuse "shapes")))
+(defun square (value) (let ((matrix (checked-matrix value))) (if (= (width-of value) (height-of value)) matrix (refuse "shapes"))))
 
 (define |Transpose| (m) (list-of ($transpose (checked-matrix m))))
 (define |Det| (m) (simplest ($determinant (square m)) :ways '($ratsimp $factor $expand)))

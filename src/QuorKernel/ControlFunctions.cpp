@@ -471,13 +471,22 @@ ExprRef withLocalValues(ExprRef const& waiting)
     return ReplaceLetters(waiting, names, inserted);
 }
 
+// Whether it holds a # whose value comes with a call, other than those of functions such as f in f''(1).
+bool hasOpenSlot(ExprRef const& value)
+{
+    if (value->kind() != ExprKind::Function || value->isCallOf(Symbol::Function))
+        return false;
+    return value->isCallOf(Symbol::Slot) || hasOpenSlot(ExprRef(value->head())) ||
+           std::ranges::any_of(ArgumentsOf(value.get()), hasOpenSlot);
+}
+
 ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || call->length() > 4)
         return nullptr;
     ExprRef condition = valueOf(AsCondition(call->part(1)).get(), data);
     const bool isDecided = condition == Symbol::True || condition == Symbol::False;
-    if (!isDecided && !condition->contains(BuiltinSymbol(Symbol::Slot))) // whose value comes with the call
+    if (!isDecided && !hasOpenSlot(condition))
         condition = WithExactValues(condition.get()); // of products of matrices, for example
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
     if (branch <= call->length())

@@ -634,12 +634,33 @@ std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands
     return operand ? NameAsTyped(operand.get()) : UnicodeToLinkText(FromUTF8(name));
 }
 
+// Neither of x == 2, x <= 2, x := 2 and x =. has one.
+static bool isSingleSign(std::string_view source, std::size_t at)
+{
+    constexpr std::string_view before = "=<>!:+-*/^", behind = "=.!";
+    return source[at] == '=' && (at == 0 || before.find(source[at - 1]) == before.npos) &&
+           (at + 1 == source.size() || behind.find(source[at + 1]) == behind.npos);
+}
+
+// f(x = 2) is f(2), and gives x no value: x goes, where nothing else stands before the sign.
+static bool dropNameGiven(std::string& before)
+{
+    const std::string_view name = nameBefore(before, before.size());
+    const std::size_t start = name.empty() ? 0 : std::size_t(name.data() - before.data());
+    const std::size_t last = start == 0 ? before.npos : before.find_last_not_of(' ', start - 1);
+    if (last == before.npos || (before[last] != '[' && before[last] != ','))
+        return false;
+    std::fill(before.begin() + std::ptrdiff_t(start), before.end(), ' ');
+    return true;
+}
+
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
 {
     std::string result;
     struct Bracket
     {
         bool isCall;
+        bool callsMadeFunction;
         std::size_t start; // in the result, with the name of a call
         std::string power; // behind it
     };
@@ -672,7 +693,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             else if (const std::string typed = NameAsTyped(name, operands);
                      !typed.empty() && !(name == "N" && Kernel::running().hasLetterN))
                 Kernel::running().writtenCalls[typed] |= isNeedless(source.substr(at + 1));
-            open.push_back({!function.empty(), start, std::move(power)});
+            open.push_back({!function.empty(), !function.empty() && !isKnownFunction(function), start,
+                            std::move(power)});
             sign = open.back().isCall ? '[' : '(';
             if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')
                 result += "[ "; // two of them would take a part
@@ -694,6 +716,9 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             }
             continue;
         }
+        if (!open.empty() && open.back().callsMadeFunction && isSingleSign(source, at) &&
+            dropNameGiven(result))
+            sign = ' ';
         result += sign;
     }
     return result;
