@@ -444,29 +444,34 @@ bool isOneNumber(ExprRef const& operand)
 
 }
 
-ExprObject const* FindUnsetSymbol(ExprObject const* value)
+// Without those that need no value, as x in Plot[x^2, {x, 0, 1}].
+static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<ExprRef>& needless)
 {
     if (value->isSymbol()) {
         SymbolValues const& values = Kernel::running().values;
-        const bool isOpen = std::ranges::find(values.open, ExprRef(value)) != values.open.end();
+        const bool isOpen = std::ranges::count(values.open, ExprRef(value)) > 0;
         const bool isKnown = SymbolClass(value) != ExprSymbolClass::None || IsFunctionName(value->text()) ||
                              IsNamedValue(value->text()) || values.get(value).expression;
-        return isKnown && !isOpen ? nullptr : value;
+        return (isKnown && !isOpen) || std::ranges::count(needless, ExprRef(value)) > 0 ? nullptr : value;
     }
     if (const ExprRef indexed = VariableWithIndex(value))
         return Kernel::running().values.get(indexed.get()).expression ? nullptr : value;
-    // The variable of Plot[x^2, {x, 0, 1}] needs no value.
-    const auto isVariable = [value](ExprObject const* symbol) {
-        for (int i = 2; !value->isList() && i <= value->length(); ++i)
-            if (value->part(i)->isList() && value->part(i)->length() > 1 && value->part(i, 1) == symbol)
-                return true;
-        return false;
-    };
-    const int first = value->isRule() ? 2 : 1;
-    for (int i = first; !value->isAtom() && !value->isPackedArray() && i <= value->length(); ++i)
-        if (ExprObject const* const unset = FindUnsetSymbol(value->part(i)); unset && !isVariable(unset))
+    if (value->isAtom() || value->isPackedArray())
+        return nullptr;
+    OpenSymbols own(needless);
+    for (int i = 2; !value->isList() && i <= value->length(); ++i)
+        if (value->part(i)->isList() && value->part(i)->length() > 1)
+            own.add(value->part(i, 1));
+    for (int i = value->isRule() ? 2 : 1; i <= value->length(); ++i)
+        if (ExprObject const* const unset = findUnsetSymbol(value->part(i), needless))
             return unset;
     return nullptr;
+}
+
+ExprObject const* FindUnsetSymbol(ExprObject const* value)
+{
+    std::vector<ExprRef> needless;
+    return findUnsetSymbol(value, needless);
 }
 
 std::string TextOnUnsetSymbol(ExprObject const* value, ExprObject const* unset)
