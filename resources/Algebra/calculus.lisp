@@ -181,7 +181,36 @@
           (unless best (look f #'risch-way))
           (unless best (look f (lambda (f) (antiderivative-by-letters f x #'plain-way))))
           (unless best (look f (lambda (f) (special-antiderivative f x)))))))
-    (and best (without-constants (without-needless-bars (shortest-verified best f x)) x))))
+    (and best (without-constants (without-needless-bars (shortest-verified (without-jumps best x) f x)) x))))
+
+; An antiderivative of 1/(2 + cos(x)) is known by the tangent of x/2, and would jump at pi. This one turns on there.
+(defun without-jumps (e x)
+  (cond ((or (atom e) (freeof x e)) e)
+        ((is-call e '%atan) (or (turning-angle (cadr e) x) e))
+        (t (simplifya (cons (list (caar e)) (mapcar (lambda (part) (without-jumps part x)) (cdr e))) nil))))
+
+; The arctan of p t + q, where t is the tangent of u/2, as u/2 and an angle that stays below a quarter turn.
+(defun turning-angle (e x)
+  (let ((turns (turned-by e x)) (tangent (letter-for (list e))))
+    (when (and turns (null (cdr turns)))
+      (let* ((u (car turns)) (half (divided u 2)) (below (plus 1 (raised tangent 2))))
+        (loop for (old new) in `((,(call-of '%tan half) ,tangent) (,(call-of '%sin u) ,(divided (times 2 tangent) below))
+                                 (,(call-of '%cos u) ,(divided (difference 1 (raised tangent 2)) below)))
+              do (setq e (maxima-substitute new old e)))
+        (let* ((e (plain ($ratsimp e))) (p ($diff e tangent)) (q (maxima-substitute 0 tangent e)))
+          (when (and (freeof x e) (freeof tangent p))
+            (flet ((angle (p q)
+                     (let ((a (simplest (plus 1 (raised q 2) (difference (raised p 2))))) (b (simplest (times 2 p q))))
+                       (plus half (call-of '%atan (divided (difference (times b (call-of '%cos u)) (times a (call-of '%sin u)))
+                                                           (plus (simplest (plus (raised (plus 1 p) 2) (raised q 2)))
+                                                                 (times a (call-of '%cos u)) (times b (call-of '%sin u)))))))))
+              (cond ((are-same p (call-of 'mabs p)) (angle p q))
+                    ((are-same p (difference (call-of 'mabs p))) (difference (angle (difference p) (difference q))))))))))))
+(defun turned-by (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((is-call e '%sin '%cos) (list (cadr e)))
+        ((is-call e '%tan) (list (times 2 (cadr e))))
+        (t (remove-duplicates (mapcan (lambda (part) (turned-by part x)) (cdr e)) :test 'alike1))))
 
 ; Maxima knows more of x e^(-a x) than of x e^(-(3 + 2 sqrt(2)) x).
 (defun antiderivative-by-letters (f x way)
@@ -265,7 +294,7 @@
 
 (defun end-value (f x at side)
   (let ((value (and (not (member at '($inf $minf))) (attempt (maxima-substitute at x f)))))
-    (if (and value (number-at value)) value
+    (if (and value (or (variables-in at) (number-at value))) value
         (attempted '$limit f x at (if (member at '($inf $minf)) '$minus side)))))
 (defun difference-at-ends (whole x from to)
   (let ((a (end-value whole x from '$plus)) (b (end-value whole x to '$minus)))
@@ -507,24 +536,34 @@
       (setq value (integral-that-agrees f x from to)))
     (if value (simplest value) (refuse "unsure"))))
 
+; One that is real in all its parts comes before any other.
 (defun integral-that-agrees (f x from to)
-  (in-time
-    (dolist (candidate (integral-candidates f x from to))
-      (let ((value (unwind-protect (funcall candidate) (clearsign))))
-        (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to t))
-          (return value))))))
+  (let ((found nil))
+    (in-time
+      (dolist (candidate (integral-candidates f x from to))
+        (let ((value (unwind-protect (funcall candidate) (clearsign))))
+          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to t))
+            (unless (and found (involves value '$%i)) (setq found value))
+            (when (or (involves f '$%i) (not (involves value '$%i))) (return))))))
+    found))
 
+; Where f turns, the ends also lie some turns away: what holds from 0 to 1 may have jumped before 4.
 (defun agrees-with-number (value f x from to only-positive)
-  (let ((good 0) (bad 0))
-    (at-points (remove x (variables-in (make-list-of (list f from to)))) (if only-positive 4 8)
-      (lambda ()
-        (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
-          (declare (ignore is-sure))
-          (let ((at (number-at value)))
-            (cond ((not (numberp number)) (when (and at (eq number 'diverges)) (incf bad)))
-                  ((and at (is-near at number 1d-6 size)) (incf good))
-                  (t (incf bad))))))
-      only-positive)
+  (let ((good 0) (bad 0) (ends (and (has-angle f x) (remove x (variables-in (make-list-of (list from to)))))))
+    (flet ((look (is-far)
+             (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
+               (let ((at (number-at value)))
+                 (cond ((and is-far (not is-sure)))
+                       ((not (numberp number)) (when (and at (eq number 'diverges)) (incf bad)))
+                       ((and at (is-near at number 1d-6 size)) (incf good))
+                       (t (incf bad)))))))
+      (at-points (remove x (variables-in (make-list-of (list f from to)))) (if only-positive 4 8)
+        (lambda ()
+          (look nil)
+          (when ends
+            (at-values ends (mapcar (lambda (end) (* 4 (get end 'point))) ends)
+                       (lambda () (when (every 'holds *assumptions*) (look t))))))
+        only-positive))
     (and (> good 0) (= bad 0))))
 
 (define |NIntegrate| (f range)
