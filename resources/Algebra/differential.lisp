@@ -249,10 +249,21 @@
       (flet ((with-constants (solution) (let ((final put)) (loop for l in letters for v in solution do (setq final (maxima-substitute v l final))) final)))
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
         (dolist (found (stable-sort (mapcar #'with-constants solutions) '> :key (lambda (final) (share-that-solves rule name final x))) (refuse "unsolved"))
-          (let ((final (simplest (without-idle-periods found) :deep t)))
+          (let ((final (simplest (with-turned-radicals (without-idle-periods found) x) :deep t)))
             (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
               (return final))))))))
+
+; (3 t - 8)^(1/3) with a complex factor, as y' = -1/y^2 leads there from y(0) = 2, is (8 - 3 t)^(1/3).
+(defun with-turned-radicals (e x)
+  (labels ((turned (e)
+             (cond ((atom e) e)
+                   ((and (is-radical e) (involves (cadr e) x))
+                    (let ((angle (times '$%pi (caddr e))))
+                      (times (plus (call-of '%cos angle) (times '$%i (call-of '%sin angle))) (raised (difference (cadr e)) (caddr e)))))
+                   (t (simplifya (cons (list (caar e)) (mapcar #'turned (cdr e))) nil)))))
+    (let ((real (and (involves e '$%i) ($expand (turned e)))))
+      (if (and real (not (involves real '$%i))) real e))))
 
 ; y' = sqrt(y) has solutions that fall until they touch the axis, and solve it only from there on.
 (defun holds-where-given (rule conditions name value x)
