@@ -547,7 +547,7 @@
             (when (or (involves f '$%i) (not (involves value '$%i))) (return))))))
     found))
 
-; Where f turns, the ends also lie some turns away: what holds from 0 to 1 may have jumped before 4.
+; Where f turns, the ends also lie some turns away.
 (defun agrees-with-number (value f x from to only-positive)
   (let ((good 0) (bad 0) (ends (and (has-angle f x) (remove x (variables-in (make-list-of (list from to)))))))
     (flet ((look (is-far)
@@ -560,9 +560,7 @@
       (at-points (remove x (variables-in (make-list-of (list f from to)))) (if only-positive 4 8)
         (lambda ()
           (look nil)
-          (when ends
-            (at-values ends (mapcar (lambda (end) (* 4 (get end 'point))) ends)
-                       (lambda () (when (every 'holds *assumptions*) (look t))))))
+          (when ends (some-turns-away ends (lambda () (look t)))))
         only-positive))
     (and (> good 0) (= bad 0))))
 

@@ -205,24 +205,28 @@
                       (funcall function)))
         (loop for v in variables for value in former do (setf (get v 'point) value))))))
 
+; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
+(defun some-turns-away (letters function)
+  (at-values letters (mapcar (lambda (v) (* 4 (get v 'point))) letters)
+             (lambda () (when (every 'holds *assumptions*) (funcall function)))))
+
 (defun is-near (a b &optional (tolerance 1d-7) (size 0d0)) (<= (abs (- a b)) (* tolerance (max size (abs a) (abs b)))))
 
 ; Whether two expressions have the same values: yes, no, or nil where there are none. At points where both have one.
 ; Where doubles differ, they may have lost their digits, or not show how 1 + 10^-10 |x| differs from 1 + 10^-10 x: more
 ; digits tell. Special functions have no more, and the tolerance is theirs.
-(defun compare-values (a b &key only-positive (tolerance 1d-7))
+(defun compare-values (a b &key only-positive (tolerance 1d-7) is-far)
   (let ((same 0) (other 0) (variables (variables-in b (variables-in a))) (has-more-digits (not (or (is-special a) (is-special b)))))
     (flet ((is-same (x y)
              (let ((is-close (or (is-near x y tolerance) (<= (abs (- x y)) (* 1d-13 (max (magnitude-of a) (magnitude-of b))))))
                    (answer (if has-more-digits (in-many-digits a b (points-of variables) (abs (- x y))) 'unknown)))
                (when (eq answer 'unknown) (setq has-more-digits nil answer is-close))
                answer)))
-      (at-points variables 8
-                 (lambda ()
-                   (let ((x (number-at a)) (y (number-at b)))
-                     (when (and x y)
-                       (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other)))))
-                 only-positive))
+      (flet ((look ()
+               (let ((x (number-at a)) (y (number-at b)))
+                 (when (and x y)
+                   (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other))))))
+        (at-points variables 8 (if is-far (lambda () (some-turns-away variables #'look)) #'look) only-positive)))
     (cond ((> other 0) (values 'no same)) ((> same 0) 'yes))))
 ; Whether more digits of it take long, or are not to be had.
 (defun is-special (e)
@@ -239,7 +243,10 @@
     (prog1 (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
            (fpprec1 nil 16))))
 (defun points-of (letters) (mapcar (lambda (l) (cons l (fraction-of (calculate l)))) letters))
-(defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
+; Also some turns away where there are angles: arctan(tan(x/2)) is x/2 up to pi.
+(defun are-same (a b &rest options)
+  (and (eq (apply 'compare-values a b options) 'yes)
+       (not (and (has-noun (list '(mlist) a b) '%sin '%cos '%tan '%cot '%sec '%csc) (eq (apply 'compare-values a b :is-far t options) 'no)))))
 
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
 ; values are compared. Both ends may be singular: the points crowd there, the closer the more of x^-0.9 is still missing.
