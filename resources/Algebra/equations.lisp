@@ -118,13 +118,17 @@
          (possible (if facts (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) all)))
     (when (and facts (constants-of (make-list-of (apply 'append possible)))) (note "conditional")) ; for some turns alone
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
-; Whether the facts hold where letters have some of their values.
+; Whether the facts hold where letters have some of their values, small or large.
 (defun can-hold (facts unknowns solution)
-  (let ((is-possible (constants-of (make-list-of solution))))
-    (at-points (variables-in (make-list-of solution)) 8
+  (let ((is-possible (constants-of (make-list-of solution))) (letters (variables-in (make-list-of solution))))
+    (at-points letters 8
       (lambda ()
-        (let ((numbers (mapcar 'sure-real-at solution)))
-          (when (and (notany 'null numbers) (at-values unknowns numbers (lambda () (every 'holds facts)))) (setq is-possible t)))))
+        (dolist (unit '(1 1d-3 1d3 1d6))
+          (at-values letters (mapcar (lambda (letter) (* unit (get letter 'point))) letters)
+            (lambda ()
+              (let ((numbers (mapcar 'sure-real-at solution)))
+                (when (and (notany 'null numbers) (at-values unknowns numbers (lambda () (every 'holds (if (eql unit 1) facts *assumptions*)))))
+                  (setq is-possible t))))))))
     is-possible))
 (defconstant most-turns 100)
 ; What comes back with each turn is written out where the unknown lies between two numbers.
@@ -134,11 +138,6 @@
       (if (and last (< (abs (- last first)) most-turns))
           (loop for i from (floor (min first last)) to (ceiling (max first last)) collect (simplest (maxima-substitute i '$%z1 value)))
           (list value)))))
-(defun given-ends (x facts)
-  (flet ((end (before behind)
-           (loop for ((operator) a b) in facts
-                 thereis (cond ((and (eq a x) (member operator before)) (real-at b)) ((and (eq b x) (member operator behind)) (real-at a))))))
-    (list (end '(mgreaterp mgeqp) '(mlessp mleqp)) (end '(mlessp mleqp) '(mgreaterp mgeqp)))))
 (defun has-slope (e) (and (consp e) (or (get (caar e) 'orders) (some 'has-slope (cdr e)))))
 (defun solution-of (letter value) (list '(mequal simp) letter value))
 

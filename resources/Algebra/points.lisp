@@ -183,12 +183,31 @@
                  (case (caar fact)
                    (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (mnotequal (/= a b)) (t t)))))))
 
+; Between which numbers the facts let a letter lie: n/2 - 1 > 0 is n > 2.
+(defun given-ends (x facts)
+  (let ((low nil) (high nil))
+    (dolist (fact facts (list low high))
+      (when (and (is-call fact 'mgreaterp 'mgeqp 'mlessp 'mleqp) (involves fact x))
+        (let* ((distance (difference (cadr fact) (caddr fact))) (slope (attempted '$diff distance x))
+               (rise (and slope (freeof x slope) (real-at slope)))
+               (end (and rise (/= rise 0) (real-at (divided (maxima-substitute 0 x distance) (difference slope))))))
+          (cond ((null end))
+                ((if (is-call fact 'mgreaterp 'mgeqp) (> rise 0) (< rise 0)) (setq low (max end (or low end))))
+                (t (setq high (min end (or high end))))))))))
+; The number itself, or one between the ends.
+(defun put-between (x low high)
+  (cond ((and (or (null low) (> x low)) (or (null high) (< x high))) x)
+        ((and low high) (+ low (* (- high low) (/ (abs x) (+ 1 (abs x))))))
+        (low (+ low (* (max 1 (/ (abs low) 10)) (abs x))))
+        (t (- high (* (max 1 (/ (abs high) 10)) (abs x))))))
+
 ; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then one of the first
 ; four letters at a time is, so that any two of them have had all signs beside each other, and all others are by chance, as
 ; also where the assumptions hold for no positive ones. What is said to be a whole number is one.
 (defun at-points (variables count function &optional only-positive)
   (let ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0)
-        (are-whole (mapcar (lambda (v) (attempted '$featurep v '$integer)) variables)))
+        (are-whole (mapcar (lambda (v) (attempted '$featurep v '$integer)) variables))
+        (ends (mapcar (lambda (v) (given-ends v *assumptions*)) variables)))
     (flet ((is-positive (i)
              (let ((is-early (< tries (+ done 10))))
                (cond ((and is-early (or only-positive (< done (ceiling count 2)))))
@@ -197,9 +216,12 @@
       (unwind-protect
            (loop while (and (< done count) (< tries (* 20 count)))
                  do (incf tries)
-                    (loop for v in variables for is-whole in are-whole for i from 0
-                          do (setf (get v 'point) (* (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))
-                                                     (if (is-positive i) 1 -1))))
+                    (loop for v in variables for is-whole in are-whole for own in ends for i from 0
+                          ; S > T and T > 273 hold where S lies above 273, too.
+                          for (low high) = (or (and (equal own '(nil nil)) (> tries 10) (oddp tries) (find own ends :test-not 'equal)) own)
+                          do (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
+                               (setf (get v 'point) (put-between (* size (if (is-positive i) 1 -1)) low high))
+                               (when is-whole (setf (get v 'point) (fround (get v 'point))))))
                     (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
                       (incf done)
                       (funcall function)))
