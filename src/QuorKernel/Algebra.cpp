@@ -483,11 +483,16 @@ void RegisterAlgebraFunctions()
     RegisterFunctions(rows);
 }
 
-// Equations may stand beside each other: solve(x + y = 3, x - y = 1).
+// Equations may stand beside each other, also by name: solve(x + y = 3, x - y = 1), solve(g1, g2, x, y). A
+// name that the first one holds is a letter to be found.
 static std::vector<ExprRef> withSystem(std::vector<ExprRef> arguments)
 {
-    const auto isEquation = [](ExprRef const& argument) {
-        return argument->isCallOf(Symbol::Set, 2) || argument->isCallOf(Symbol::Equal, 2);
+    const auto isEquation = [&arguments](ExprRef const& argument) {
+        ExprRef equation = argument;
+        if (const ExprRef name = VariableNamed(argument.get()))
+            if (argument == arguments.front() || !ContainsLetter(arguments.front().get(), name.get()))
+                equation = Kernel::running().values.get(name.get()).expression;
+        return equation && (equation->isCallOf(Symbol::Set, 2) || equation->isCallOf(Symbol::Equal, 2));
     };
     const auto last = std::ranges::find_if_not(arguments, isEquation);
     if (last - arguments.begin() < 2)
