@@ -600,7 +600,7 @@ void iterateList(ExprObject const* variable, ExprObject const* values, std::func
 bool iterate(ExprObject const* range, double most, EvaluationData& data, std::function<void()> const& body)
 {
     if (!range->isList()) { // Do[…, n]
-        const ExprRef times = valueOf(range, data);
+        const ExprRef times = valueOf(AsCondition(range).get(), data);
         return times->isMachineInteger() && iterate(MakeListExpr(times).get(), most, data, body);
     }
     if (range->length() < 1 || range->length() > 4)

@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <new>
+#include <ranges>
 #include <span>
 
 namespace {
@@ -312,12 +313,19 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     return MakeListExpr(std::span(values));
 }
 
-// The parts of a sum or product, which are those of a table; null without them, or for too many.
+// The parts of a sum or product, which are those of a table whose letters count; null without them, or for
+// too many. Further ranges make a sum of each part.
 ExprRef termsOf(ExprObject const* call)
 {
-    if (call->length() < 2)
+    std::vector<ExprRef> arguments = ArgumentsOf(call);
+    if (arguments.size() < 2 ||
+        !std::ranges::all_of(arguments | std::views::drop(1), &ExprObject::isList, &ExprRef::get))
         return nullptr;
-    const std::vector<ExprRef> arguments = ArgumentsOf(call);
+    if (arguments.size() > 2) {
+        const ExprRef range = arguments[1];
+        arguments.erase(arguments.begin() + 1);
+        arguments = {MakeFunctionExpr(call->head(), std::span(arguments)), range};
+    }
     try {
         ExprRef terms = Evaluate(MakeFunctionExpr(MakeSymbolExpr("Table"), std::span(arguments)).get());
         return terms->isList() ? terms : nullptr;
