@@ -278,19 +278,27 @@ bool worksOnParameters(ExprObject const* target, ExprObject const* body)
     });
 }
 
-// Whoever writes f(x) = 0 below f(x) = x^2 - 4 may want to solve that, and f is 0 everywhere from then on. So
-// is P(A) after P(B) = 0.
-void remarkOnConstant(ExprObject const* target, ExprObject const* written, ExprObject const* value,
-                      ExprObject const* former)
+// Whoever writes f(x) = 0 or f(x) = g(x) below f(x) = x^2 - 4 may want to solve that, and f is 0 or g
+// everywhere from then on. So is P(A) after P(B) = 0.
+void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprObject const* value,
+                         ExprObject const* former)
 {
-    if (!IsFunctionPattern(target) || target->length() != 1 || ContainsLetter(value, target->part(1, 1)))
+    if (!IsFunctionPattern(target) || target->length() != 1)
         return;
     Kernel& kernel = Kernel::running();
-    const std::string name = NameAsTyped(written->head()), letter = NameAsTyped(target->part(1, 1));
-    const std::string before = std::exchange(kernel.lettersOfConstants[name], letter);
+    ExprObject const *const parameter = target->part(1, 1), *const right = call->part(2);
+    const bool isConstant = !ContainsLetter(value, parameter);
+    const bool isOtherFunction = right->kind() == ExprKind::Function && right->length() == 1 &&
+                                 right->part(1) == parameter && kernel.values.get(right->head()).isFunction();
+    if (!isConstant && !isOtherFunction)
+        return;
+    const std::string name = NameAsTyped(call->part(1)->head()), letter = NameAsTyped(parameter);
+    const std::string before =
+        isConstant ? std::exchange(kernel.lettersOfConstants[name], letter) : std::string();
     if (!former || !former->isCallOf(Symbol::Function))
         return;
-    if (former->contains(BuiltinSymbol(Symbol::Slot)))
+    const bool isLost = kernel.values.get(target->head()).expression != former;
+    if (isLost && former->contains(BuiltinSymbol(Symbol::Slot)))
         kernel.report("Set", "constant",
                       Told("{1} is {2} everywhere now. To solve {1} = {2}, evaluate the cell that "
                            "defines {3} again, and write solve({1} = {2}, {4}).",
@@ -416,7 +424,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     }
     if (target == ExprRef(call->part(1)))
         remarkOnParameters(target.get(), call->part(2));
-    remarkOnConstant(target.get(), call->part(1), value.get(), former.get());
+    remarkOnLostFormula(target.get(), call, value.get(), former.get());
     return value;
 }
 
