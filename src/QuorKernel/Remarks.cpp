@@ -266,7 +266,7 @@ Remark remarkOnPlot(ExprObject const* plot)
 {
     const std::string form = plot->hasHead("Plot3D")
                                  ? "Plot3D[x*y, {x, 0, 1}, {y, 0, 1}]"
-                                 : std::string(plot->head()->text()) + "[x^2, {x, 1, 10}]";
+                                 : std::string(plot->head()->text()) + "[{x^2, 3 x}, {x, 1, 10}]";
     const std::string text = Told("What is plotted needs a range: {1}.", {form});
     const bool hasValues =
         plot->length() > 0 && isList(ExprRef(plot->part(1))) && !FindUnsetSymbol(plot->part(1));
