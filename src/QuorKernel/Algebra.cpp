@@ -575,13 +575,14 @@ void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> lette
         throw NoValueSignal();
 }
 
-// So does what goes by which parts are 0, and what goes by the looks of p alone.
+// So does what goes by which parts are 0, by the looks of p alone, or by conditions for solutions.
 static bool waitsForLooks(ExprObject const* call)
 {
     constexpr std::string_view ofZeros[] = {"Coefficient",         "CoefficientList", "Eigensystem",
                                             "Eigenvectors",        "Exponent",        "MatrixRank",
                                             "NullSpace",           "PolynomialGCD",   "PolynomialQuotient",
                                             "PolynomialRemainder", "RowReduce"};
+    constexpr std::string_view solving[] = {"NSolve", "Solve"};
     constexpr std::string_view ofLooks[] = {"Apart",    "Cancel",   "ComplexExpand", "Denominator",
                                             "Expand",   "Factor",   "FullSimplify",  "Numerator",
                                             "Simplify", "Together", "TrigExpand",    "TrigReduce"};
@@ -590,8 +591,9 @@ static bool waitsForLooks(ExprObject const* call)
         return std::ranges::count(names, name) > 0;
     };
     ExprObject const* const given = call->part(1);
-    const bool waits =
-        isOrder(call, call->length()) || isAmong(ofZeros) || (isAmong(ofLooks) && given->isSymbol());
+    const bool hasConditions = isAmong(solving) && call->length() > 2 && !VariableNamed(call->part(3));
+    const bool waits = isOrder(call, call->length()) || hasConditions || isAmong(ofZeros) ||
+                       (isAmong(ofLooks) && given->isSymbol());
     return waits && holdsAnyOf(call, Kernel::running().values.parameters);
 }
 

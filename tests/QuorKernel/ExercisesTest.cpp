@@ -496,7 +496,8 @@ TEST(Functions, AreTheirFormulasWithWhatIsGiven)
     const Kind kinds[] = {
         {{"1", "2", "4"},
          {"factor(p)", "rank({{1, p}, {p, 4}})", "eigenvectors({{1, p}, {0, 1}})", "diff(sin(x), x, p)",
-          "PolynomialQuotient(x^p, x - 1, x)", "sum(1/k, k, 1, p)", "p^2 + sqrt(p)", "solve(x^2 = p, x)"}},
+          "PolynomialQuotient(x^p, x - 1, x)", "sum(1/k, k, 1, p)", "p^2 + sqrt(p)", "solve(x^2 = p, x)",
+          "solve(sin(x) = p/8, x, 0 < x < 3)"}},
         {{"x^2 - 1", "(x + 1)^2", "x"},
          {"diff(p, x)", "integrate(p, x, 0, 1)", "integrate(p sin(x), x, 0, pi)", "p /. x -> 3",
           "x p /. x -> 3", "table({x, p}, x, 1, 3)", "sum(p, x, 1, 3)", "coefficient(p, x, 1)",
