@@ -303,7 +303,7 @@
 ; Absolute values, and antiderivatives that jump: piece by piece, between the places where something is zero.
 (defun integral-in-pieces (f x from to)
   (let* ((bounds (list from to)) (inner (inner-places f x from to)))
-    (when inner
+    (when (or inner (and (has-known-turns f x) (every (lambda (end) (or (member end '($inf $minf)) (real-at end))) bounds)))
       (let ((all (append (list (car bounds)) inner (cdr bounds))) (sum 0))
         (loop for (a b) on all while b
               do (let* ((piece (branch-at f x (/ (+ (finite-end a -1) (finite-end b 1)) 2))) (whole (known-antiderivative piece x))

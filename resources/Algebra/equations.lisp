@@ -46,8 +46,17 @@
           (let ((*assumptions* (append conditions *assumptions*))) (solutions-of-equations (make-list-of others) unknowns))))))
 (defun solutions-of-equations (equations unknowns)
   (when (has-slope equations) (refuse "differential" '|DSolve|))
-  (let* ((*is-generic* t) (all (equations-of equations)) (named (unknowns-of unknowns all)) (letters (mapcar 'letter-for named))
-         (plain-equations (put-letters named letters all)) (*assumptions* (put-letters named letters *assumptions*))
+  (let* ((*is-generic* t) (all (equations-of equations)) (named (unknowns-of unknowns all)) (notes *notes*)
+         (others (set-difference (variables-in (make-list-of all)) named))
+         (outcome (catch 'refused (list 'found (values-for named all (is-list unknowns))))))
+    (cond ((eq (car outcome) 'found) (cadr outcome))
+          ((or (null others) (<= (length all) (length named))) (apply 'refuse outcome))
+          ; More equations than unknowns say something of the other letters, too: x + y = 3 and x - y = 1 for x.
+          ((= (length all) (+ (length named) (length others))) (setq *notes* notes) (values-for (append named others) all t))
+          (t (refuse "unknown-several")))))
+(defun values-for (named equations with-lists)
+  (let* ((letters (mapcar 'letter-for named))
+         (plain-equations (put-letters named letters equations)) (*assumptions* (put-letters named letters *assumptions*))
          (is-real (are-real named))
          (solutions (as-assumed letters (cond (is-real (real-solutions plain-equations letters))
                                               ((cdr letters) (solve-system plain-equations letters))
@@ -55,7 +64,7 @@
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
     (make-list-of
       (put-letters letters named
-        (if (or (cdr letters) (is-list unknowns))
+        (if (or (cdr letters) with-lists)
             (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters solution))) solutions)
             (mapcar (lambda (solution) (solution-of (car letters) (car solution))) solutions))))))
 
@@ -326,10 +335,13 @@
   (need "to_poly_solve")
   (let* ((given equation) (equation (or (attempted '$demoivre given) given)) ; e^(I x) comes back with each turn, as angles do
          (letters (remove x (variables-in equation)))
-         (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas equation x))))
+         (barred (or (attempted '$with_real_roots equation) equation)) ; sqrt(x^2) is |x|
+         (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas barred x))))
                          '(unsolved))))
          (solutions (and (listp found) (verified-decimals (list equation) (list x) (mapcar 'list (real-ones found letters))))))
-    (cond ((and solutions letters) (unless (are-all solutions equation x letters) (note "found")) solutions)
+    (cond ((and solutions letters)
+           (unless (are-all solutions equation x letters) (note "found"))
+           (or (remove-if-not 'is-ever-real solutions :key 'car) solutions))
           (letters (refuse "unsolved"))
           (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (stays-real equation)))
                                             (real-zeros (difference-of equation) x (places-for equation x)))))
@@ -431,18 +443,34 @@
 ; The unknown stands in one sine, cosine, tangent or absolute value alone: a sin(w t + b) = y.
 (defun from-angle (equation x)
   (let ((calls (remove-duplicates (angles-in equation x) :test 'alike1)))
-    (when (and calls (null (cdr calls)))
-      (let* ((size (letter-for (car calls))) (rest (put-letter (car calls) size (difference-of equation))))
-        (when (freeof x rest)
-          (loop for value in (let ((sizes (from-formulas (list '(mequal simp) rest 0) size))) (and (listp sizes) sizes))
-                append (loop for angle in (angles-of (caaar calls) value)
-                             append (let ((found (from-formulas (list '(mequal simp) (cadar calls) angle) x))) (and (listp found) found)))))))))
+    (cond ((null calls) nil)
+          ((null (cdr calls)) (from-single-angle equation x (car calls)))
+          ((and (every (lambda (call) (and (is-call call '%sin '%cos '%tan) (alike1 (cadr call) (cadar calls)))) calls)
+                (cdr (variables-in equation))) ; for numbers maxima finds parts of pi
+           (from-tangent equation x (cadar calls))))))
+(defun from-single-angle (equation x call)
+  (let* ((size (letter-for call)) (rest (put-letter call size (difference-of equation))))
+    (when (freeof x rest)
+      (loop for value in (let ((sizes (from-formulas (list '(mequal simp) rest 0) size))) (and (listp sizes) sizes))
+            append (loop for angle in (angles-of (caar call) value)
+                         append (let ((found (from-formulas (list '(mequal simp) (cadr call) angle) x))) (and (listp found) found)))))))
+; A sine beside a cosine is that times the tangent, which stands alone where all terms have an even number of cosines then,
+; or all an odd one: m g sin(x) = k m g cos(x).
+(defun from-tangent (equation x angle)
+  (let* ((cosine (letter-for '(cosine))) (tangent (call-of '%tan angle))
+         (whole (put-letter (call-of '%sin angle) (times tangent cosine) (put-letter (call-of '%cos angle) cosine (difference-of equation))))
+         (turned (maxima-substitute (times -1 cosine) cosine whole))
+         (even (cond ((is-zero (difference whole turned)) whole) ((is-zero (plus whole turned)) ($expand (divided whole cosine))))))
+    (when even
+      (flet ((solutions (left call) (from-single-angle (list '(mequal simp) left 0) x call)))
+        (append (solutions (maxima-substitute (raised (plus 1 (raised tangent 2)) '((rat simp) -1 2)) cosine even) tangent)
+                (solutions (call-of '%cos angle) (call-of '%cos angle)))))))
 (defun angles-of (function value)
   (let ((turn (times 2 '$%pi '$%z1)))
     (case function
       (%sin (let ((angle (call-of '%asin value))) (list (plus angle turn) (plus '$%pi (times -1 angle) turn))))
       (%cos (let ((angle (call-of '%acos value))) (list (plus angle turn) (plus (times -1 angle) turn))))
-      (%tan (list (plus (call-of '%atan value) (divided turn 2))))
+      (%tan (unless (is-zero (plus 1 (raised value 2))) (list (plus (call-of '%atan value) (divided turn 2))))) ; I has no angle
       (mabs (list value (times -1 value))))))
 (defun angles-in (e x)
   (cond ((or (atom e) (freeof x e)) nil)

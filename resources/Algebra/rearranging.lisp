@@ -180,11 +180,11 @@
   (setq *has-decimals* t)
   x)
 
-; Comparisons: of numbers at once, and 0 < a < b as a pair of them.
+; Comparisons: of numbers at once, as of a and a + 1, and 0 < a < b as a pair of them.
 (defun compared (operator test terms)
   (let ((pairs (loop for (a b) on terms while b
-                     collect (let ((x (real-at a)) (y (real-at b)))
-                               (if (and x y) (funcall test x y) (list (list operator 'simp) a b))))))
+                     collect (let* ((x (real-at a)) (y (real-at b)) (step (and (not (and x y)) (real-at ($ratsimp (difference a b))))))
+                               (cond ((and x y) (funcall test x y)) (step (funcall test step 0)) (t (list (list operator 'simp) a b)))))))
     (cond ((member nil pairs) nil)
           ((null (setq pairs (remove t pairs))) t)
           ((cdr pairs) (cons '(mand simp) pairs))
@@ -296,8 +296,7 @@
 (define |Cancel| (x) ($ratsimp x))
 (define |Apart| (x &optional variable)
   (let ((by (or variable (car (last (variables-in x)))))) (if by ($partfrac x by) x)))
-(define |Collect| (x variable) (let (($expop 1000)) (collected x variable)))
-(defun collected (x variable)
+(define |Collect| (x variable)
   (let* ((whole ($expand x)) (highest (and (is-polynomial whole variable) ($hipow whole variable))))
     (if (and (integerp highest) (< highest 1000))
         (let ((terms (loop for power from highest downto 0

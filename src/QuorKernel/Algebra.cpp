@@ -268,6 +268,8 @@ constexpr MessageText messages[] = {
     {"unknown-absent", "{1} does not stand in this equation. The product of a and {1} is written a {1}."},
     {"unknown-among", "Say for which letter of {1} this is, as in solve(a x = b, x)."},
     {"unknown-missing", "Say for which letter this is, as in solve(a x = b, x)."},
+    {"unknown-several",
+     "Several equations need as many unknowns, as in solve({x + y = 3, x - y = 1}, {x, y})."},
     {"unknown-wrong", "{1} is no letter that could be unknown."},
     {"unsolved", "No solution was found."},
     {"unsure", "No value could be found that is sure."},
