@@ -455,16 +455,21 @@
             append (loop for angle in (angles-of (caar call) value)
                          append (let ((found (from-formulas (list '(mequal simp) (cadr call) angle) x))) (and (listp found) found)))))))
 ; A sine beside a cosine is that times the tangent, which stands alone where all terms have an even number of cosines then,
-; or all an odd one: m g sin(x) = k m g cos(x).
+; or all an odd one: m g sin(x) = k m g cos(x). Else the tangent of half the angle does. Neither has a value where its cosine
+; is 0.
 (defun from-tangent (equation x angle)
-  (let* ((cosine (letter-for '(cosine))) (tangent (call-of '%tan angle))
-         (whole (put-letter (call-of '%sin angle) (times tangent cosine) (put-letter (call-of '%cos angle) cosine (difference-of equation))))
-         (turned (maxima-substitute (times -1 cosine) cosine whole))
-         (even (cond ((is-zero (difference whole turned)) whole) ((is-zero (plus whole turned)) ($expand (divided whole cosine))))))
-    (when even
-      (flet ((solutions (left call) (from-single-angle (list '(mequal simp) left 0) x call)))
-        (append (solutions (maxima-substitute (raised (plus 1 (raised tangent 2)) '((rat simp) -1 2)) cosine even) tangent)
-                (solutions (call-of '%cos angle) (call-of '%cos angle)))))))
+  (let* ((cosine (letter-for '(cosine))) (tangent (call-of '%tan angle)) (half (divided angle 2)) (other (call-of '%tan half)))
+    (labels ((put (function value e) (put-letter (call-of function angle) value e))
+             (written (sine cosine) (put '%sin sine (put '%cos cosine (put '%tan (divided sine cosine) (difference-of equation)))))
+             (below (tangent) (plus 1 (raised tangent 2)))
+             (solutions (left call) (from-single-angle (list '(mequal simp) left 0) x call))
+             (all (left tangent cosine) (append (solutions left tangent) (solutions cosine cosine))))
+      (let* ((whole (written (times tangent cosine) cosine)) (turned (maxima-substitute (times -1 cosine) cosine whole))
+             (even (cond ((is-zero (difference whole turned)) whole) ((is-zero (plus whole turned)) ($expand (divided whole cosine)))))
+             (found (if even (all (maxima-substitute (raised (below tangent) '((rat simp) -1 2)) cosine even) tangent (call-of '%cos angle))
+                        (all (written (divided (times 2 other) (below other)) (divided (difference 2 (below other)) (below other)))
+                             other (call-of '%cos half)))))
+        (mapcar 'car (short-enough (mapcar 'list found)))))))
 (defun angles-of (function value)
   (let ((turn (times 2 '$%pi '$%z1)))
     (case function
@@ -493,7 +498,7 @@
          (solved (attempted '$to_poly_solve (if (alike1 quotient equation) equation ($num ($ratsimp (difference-of quotient)))) x))
          (found (mapcar (lambda (solution) (values-of solution (list x))) (solutions-in solved))))
     (if (and (is-call solved '$%union '%union) (every 'solutions-in (cdr solved)) (notany 'null found))
-        (mapcar 'car found)
+        (mapcar 'car (short-enough found))
         (or (from-roots equation x) 'unsolved))))
 
 ; The unknown stands in roots: sqrt(x + a) = x. Each root is a letter until a polynomial is left without it, which
