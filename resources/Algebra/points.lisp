@@ -265,10 +265,12 @@
     (prog1 (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
            (fpprec1 nil 16))))
 (defun points-of (letters) (mapcar (lambda (l) (cons l (fraction-of (calculate l)))) letters))
-; Also some turns away where there are angles: arctan(tan(x/2)) is x/2 up to pi.
+; Also some turns away where there are angles: arctan(tan(x/2)) is x/2 up to pi, and sqrt(1 + cos(x)) has a cosine for as long.
 (defun are-same (a b &rest options)
-  (and (eq (apply 'compare-values a b options) 'yes)
-       (not (and (has-noun (list '(mlist) a b) '%sin '%cos '%tan '%cot '%sec '%csc) (eq (apply 'compare-values a b :is-far t options) 'no)))))
+  (let ((both (list '(mlist) a b)))
+    (and (eq (apply 'compare-values a b options) 'yes)
+         (not (and (can-jump both) (has-noun both '%sin '%cos '%tan '%cot '%sec '%csc) (eq (apply 'compare-values a b :is-far t options) 'no))))))
+(defun can-jump (e) (and (consp e) (or (is-call e '%atan '%asin '%acos '%log 'mabs) (is-radical e) (some 'can-jump (cdr e)))))
 
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
 ; values are compared. Both ends may be singular: the points crowd there, the closer the more of x^-0.9 is still missing.
