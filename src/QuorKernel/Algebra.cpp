@@ -544,19 +544,13 @@ std::vector<ExprRef> LettersWithin(ExprObject const* formula)
     return letters;
 }
 
-static bool holdsAnyOf(ExprObject const* expression, std::span<ExprRef const> letters)
-{
-    return std::ranges::any_of(
-        letters, [expression](ExprRef const& letter) { return ContainsLetter(expression, letter.get()); });
-}
-
 std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula)
 {
     std::vector<ExprRef> letters;
-    if (formula->isAtom() || formula->isPackedArray() || !holdsAnyOf(formula, parameters))
+    if (formula->isAtom() || formula->isPackedArray() || !ContainsAnyLetter(formula, parameters))
         return letters;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
-    if (!parts.empty() && holdsAnyOf(parts.front().get(), parameters)) {
+    if (!parts.empty() && ContainsAnyLetter(parts.front().get(), parameters)) {
         letters = LettersOfCall(formula);
         const bool hasRanges = formula->isCallOf("Table"), replaces = formula->isCallOf("ReplaceAll");
         for (ExprRef const& part : std::span(parts).subspan(1))
@@ -572,8 +566,8 @@ std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObje
 
 void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> letters)
 {
-    if (!letters.empty() && !holdsAnyOf(expression, letters) &&
-        holdsAnyOf(expression, Kernel::running().values.parameters))
+    if (!letters.empty() && !ContainsAnyLetter(expression, letters) &&
+        ContainsAnyLetter(expression, Kernel::running().values.parameters))
         throw NoValueSignal();
 }
 
@@ -596,18 +590,18 @@ static bool waitsForLooks(ExprObject const* call)
     const bool hasConditions = isAmong(solving) && call->length() > 2 && !VariableNamed(call->part(3));
     const bool waits = isOrder(call, call->length()) || hasConditions || isAmong(ofZeros) ||
                        (isAmong(ofLooks) && given->isSymbol());
-    return waits && holdsAnyOf(call, Kernel::running().values.parameters);
+    return waits && ContainsAnyLetter(call, Kernel::running().values.parameters);
 }
 
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
     AlgebraFunction const* const function = functionNamed(call->head()->text());
     std::vector<ExprRef> arguments = argumentsFor(function, call);
+    const std::vector<ExprRef> letters = LettersOfCall(call);
     if (function && function->dataCount > 0 && int(arguments.size()) >= function->dataCount) {
         // L in sd(L) = StandardDeviation(L) is still to come, but x in line(x) = fit({x, y}, {1, x}, x) is
         // not.
         std::vector<ExprRef> toCome = Kernel::running().values.parameters;
-        const std::vector<ExprRef> letters = LettersOfCall(call);
         std::erase_if(toCome, [&](ExprRef const& letter) { return std::ranges::count(letters, letter) > 0; });
         const Temporarily closed(Kernel::running().values.open, std::move(toCome));
         const std::span measured(arguments.begin(), std::size_t(function->dataCount));
@@ -625,7 +619,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
         throw NoValueSignal();
     }
     OpenSymbols open(Kernel::running().values.open);
-    for (ExprRef const& letter : LettersOfCall(call))
+    for (ExprRef const& letter : letters)
         open.add(letter.get());
     for (ExprRef& argument : arguments)
         argument = EvaluateInFrontEnd(withEquations(argument.get()).get(), data);
@@ -633,7 +627,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     if (!arguments.empty() && waitsForLooks(withValues.get()))
         throw NoValueSignal();
     if (!arguments.empty() && function && function->dataCount == 0)
-        WaitForLetters(arguments.front().get(), LettersOfCall(call));
+        WaitForLetters(arguments.front().get(), letters);
     return withValues;
 }
 
@@ -668,10 +662,7 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
 {
     Kernel& kernel = Kernel::running();
     // The front end waits for what it shows, and the letter of a function stands for all values.
-    const auto isAskedAbout = [question](ExprRef const& letter) {
-        return ContainsLetter(question, letter.get());
-    };
-    if (kernel.dynamics.current() || std::ranges::any_of(kernel.values.open, isAskedAbout))
+    if (kernel.dynamics.current() || kernel.values.isOpen(question))
         return nullptr;
     std::vector<ExprRef> buttons;
     for (int i = 1; i <= question->length(); ++i) {

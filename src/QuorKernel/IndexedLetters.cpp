@@ -194,6 +194,12 @@ bool ContainsLetter(ExprObject const* expression, ExprObject const* letter)
            });
 }
 
+bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> letters)
+{
+    return std::ranges::any_of(
+        letters, [expression](ExprRef const& letter) { return ContainsLetter(expression, letter.get()); });
+}
+
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
                        std::span<ExprObject const* const> to)
 {

@@ -47,6 +47,7 @@ ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs = IsOwnL
 ExprRef VariableNamed(ExprObject const* name);
 // Whether the letter itself stands in it: x₀ and v_x hold no x.
 bool ContainsLetter(ExprObject const* expression, ExprObject const* letter);
+bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> letters);
 // As ExprReplaceAll, but x₀ stays where x is replaced.
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
                        std::span<ExprObject const* const> to);

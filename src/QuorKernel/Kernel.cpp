@@ -364,17 +364,13 @@ public:
     void symbolRead(ExprObject const* symbol) override
     {
         const ExprRef letter(symbol);
-        if (std::ranges::count(letters, letter) > 0 && std::ranges::count(values.open, letter) == 0 &&
-            !values.get(symbol).isLocal)
-            used.emplace_back(symbol);
+        if (std::ranges::count(letters, letter) > 0 && std::ranges::count(used, letter) == 0 &&
+            std::ranges::count(values.open, letter) == 0 && !values.get(symbol).isLocal)
+            used.push_back(letter);
     }
     void symbolChanged(ExprObject const*) override {}
 
-    bool areIn(ExprObject const* value) const
-    {
-        return std::ranges::any_of(
-            used, [value](ExprRef const& letter) { return ContainsLetter(value, letter.get()); });
-    }
+    bool areIn(ExprObject const* value) const { return ContainsAnyLetter(value, used); }
 
     ExprRef const input;
 

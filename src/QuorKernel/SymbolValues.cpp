@@ -62,8 +62,7 @@ void SymbolValues::setTracked(ExprObject const* symbol, bool isTracked)
 
 bool SymbolValues::isOpen(ExprObject const* formula) const
 {
-    return std::ranges::any_of(
-        open, [formula](ExprRef const& letter) { return ContainsLetter(formula, letter.get()); });
+    return ContainsAnyLetter(formula, open);
 }
 
 bool SymbolValues::keeps(ExprObject const* formula)
