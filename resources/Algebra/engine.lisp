@@ -1,6 +1,6 @@
 ; The other side of the kernel's algebra. It reads a request a line and answers a line:
 ;
-;   (TREE ASSUMPTIONS DIGITS)    DIGITS is nil, t for decimals, or how many digits are wanted
+;   (TREE ASSUMPTIONS DIGITS)    DIGITS is (), t for decimals, or how many digits are wanted
 ;
 ; Decimals with more digits than a double has are (Real WHOLE POWER DIGITS) there: WHOLE 10^POWER.
 ;
@@ -10,7 +10,7 @@
 ;
 ; Trees are the kernel's expressions, in its own names: (Plus (Power x 2) 1). To try it:
 ;
-;   printf ':lisp (progn (load "engine.lisp") (serve))\n((D (Sin x) x) () nil)\n' | maxima --very-quiet
+;   printf ':lisp (progn (load "engine.lisp") (serve))\n((D (Sin x) x) () ())\n' | maxima --very-quiet
 (in-package :maxima)
 
 ; Names keep their letters as they are. Those that the engine knows are shared with the kernel's trees; all others

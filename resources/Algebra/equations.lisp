@@ -213,7 +213,9 @@
         (t (let* ((equation (car equations)) (difference (difference-of equation)))
              (when (is-zero difference) (refuse "always"))
              (when (freeof x difference) (refuse "nosolution"))
-             (if (is-polynomial-fraction difference x) (solve-fraction equation x) (solve-other equation x))))))
+             (cond ((not (is-polynomial-fraction difference x)) (solve-other equation x))
+                   ((every (lambda (side) (is-polynomial-fraction side x)) (cdr equation)) (solve-fraction equation x))
+                   (t (verified equations (list x) (solve-fraction (list '(mequal simp) difference 0) x)))))))) ; ln(x) stands on both sides
 
 (defun is-zero (x) (or (eql 0 (plain ($ratsimp x))) (and (are-same x 0 :tolerance 1d-10) (eql 0 (simplest x :deep t)))))
 
