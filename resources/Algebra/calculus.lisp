@@ -894,10 +894,19 @@
   (let* ((x (letter (car (letters-of-space variable))))
          (places (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) (derivative f x 1) 0)) x)))))
                    (if (eq (car outcome) 'found) (remove-if-not (lambda (s) (sure-real-at (car s))) (cadr outcome)) (refuse "unsolved"))))
-         (found (mapcar (lambda (s) (cons (maxima-substitute (car s) x f) (car s))) places)))
+         (found (loop for (place) in places
+                      append (mapcar (lambda (at) (cons (maxima-substitute at x f) at)) (places-of-one-value place f x)))))
     (when (cdr (variables-in f)) (refuse "unsolved"))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
       (flet ((is-beyond (at) (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at)))) (and value (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (with-value (x at) (magnitude-of f)))))))))
         (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
       (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))
+; The slope of sqrt(2 + cos(x)) is zero at pi c, where every second value is the largest.
+(defun places-of-one-value (place f x)
+  (let ((constant (car (period-constants place))))
+    (or (and constant
+             (loop for count from 1 to 12
+                   for places = (loop for i below count collect ($expand (maxima-substitute (plus (times count constant) i) constant place)))
+                   when (every (lambda (at) (does-nothing constant (maxima-substitute at x f))) places) return places))
+        (list place))))
