@@ -387,7 +387,7 @@
                                    (and a (/ a unit)) (and b (/ b unit)))))))))
 
 ; An atom ends at 10^-10 m, a line of light lies at 10^15 Hz: the unit in which f counts at about 1, a power of two, so that
-; no digit changes. It is 1 where f counts as far as one can see, as what diverges and most of what swings.
+; no digit changes. What counts as far as one can see, as sin(x/1000)/x does, is measured by its angles.
 (defun unit-of-places (f x a b)
   (let* ((places (remove-if-not (lambda (at) (and (or (null a) (< a at)) (or (null b) (< at b))))
                                 (append *places-of-all-sizes* (peaks-between f x a b))))
@@ -396,7 +396,9 @@
       (let ((weight (abs (* at (or (value-where f x at) 0)))))
         (when (> weight most) (setq best (abs at) most weight))
         (when (> (abs at) far-away) (setq most-far-away (max most-far-away weight)))))
-    (if (and (< most-far-away (* 1d-3 most)) (or (< 1d-27 best 1d-3) (< 1d3 best 1d27))) (expt 2 (round (log best 2))) 1)))
+    (cond ((>= most-far-away (* 1d-3 most)) (rational (/ (whole-turn f x) 2 pi-number)))
+          ((or (< 1d-27 best 1d-3) (< 1d3 best 1d27)) (expt 2 (round (log best 2))))
+          (t 1))))
 
 ; Without an end where that is nil.
 (defun number-between (f x a b)
@@ -451,28 +453,40 @@
   (flet ((at (point) (with-value (x (* sign point)) (real-at f))))
     (let* ((begin (abs (* sign start)))
            (begin (if (> (* sign start) 0) (* sign start) 1d0))
-           (far (loop for p in '(1d3 1.7d4 3.1d5 7.7d6) collect (let ((v (at p))) (and v (* p (abs v)))))))
+           (far (loop for p in '(1d3 1.7d4 3.1d5 7.7d6) collect (largest-from #'at p))))
       (declare (ignorable begin))
       (cond ((grows-beyond-numbers #'at begin) 'diverges)
             ((some 'null far) (multiple-value-bind (value is-sure) (tail-by-steps #'at begin) (values value is-sure)))
             ((and (> (fourth far) 0) (>= (fourth far) (* 0.9d0 (third far))) (>= (third far) (* 0.9d0 (second far)))
                   (not (swings #'at)))
              'diverges)
-            ((swings #'at) (multiple-value-bind (value is-sure fades) (tail-by-steps #'at begin) (if fades (values value is-sure) 'diverges)))
+            ((swings #'at)
+             ; Each place is at least 17 times as far as the one before it.
+             (let ((falls (loop for (near farther) on far while farther always (< farther (* 16 near)))))
+               (multiple-value-bind (value is-sure fades) (tail-by-steps #'at begin falls) (if fades (values value is-sure) 'diverges))))
             (t (multiple-value-bind (value is-sure size)
                    (complete-integral (lambda (s from-a from-b) (declare (ignore from-b))
                                         (let* ((u (or from-a s)) (v (at (/ 1 u)))) (and v (/ v u u))))
                                       0d0 (/ 1 begin))
-                 (multiple-value-bind (other is-other-sure) (if is-sure nil (tail-by-turns #'at begin))
+                 (multiple-value-bind (other is-other-sure) (if is-sure nil (tail-by-turns #'at begin (whole-turn f x)))
                    (if is-other-sure (values other t) (values value is-sure size)))))))))
+; The size of p f(p) from a place on. One place alone may be where sin(pi p) is zero, as it is at all whole numbers.
+(defun largest-from (function place)
+  (let ((sizes (loop for i from 2 to 13 collect (let* ((p (* place (sqrt i))) (v (funcall function p))) (and v (* p (abs v)))))))
+    (and (notany 'null sizes) (reduce 'max sizes))))
 ; That of sin(x)^2/x^2, which is smooth from turn to turn.
-(defun tail-by-turns (function begin)
-  (let ((turn 6.283185307179586d0))
-    (slow-sum (lambda (i)
-                (multiple-value-bind (value is-sure)
-                    (integral-over (lambda (p a b) (declare (ignore a b)) (funcall function p)) (+ begin (* i turn)) (+ begin (* (1+ i) turn)))
-                  (and is-sure value)))
-              0 9)))
+(defun tail-by-turns (function begin turn)
+  (slow-sum (lambda (i)
+              (multiple-value-bind (value is-sure)
+                  (integral-over (lambda (p a b) (declare (ignore a b)) (funcall function p)) (+ begin (* i turn)) (+ begin (* (1+ i) turn)))
+                (and is-sure value)))
+            0 9))
+; After which all angles have turned as a whole, where there is such a number: 2 for sin(pi x) and cos(3 pi x).
+(defun whole-turn (f x)
+  (let* ((rates (or (mapcar (lambda (angle) (abs (or (real-at ($diff angle x)) 0))) (turned-by f x)) '(1))) (slowest (reduce 'min rates)))
+    (if (zerop slowest) (* 2 pi-number)
+        (let ((count (reduce 'lcm (mapcar (lambda (rate) (denominator (rationalize (coerce (/ rate slowest) 'single-float)))) rates))))
+          (/ (* 2 pi-number (if (< count 100) count 1)) slowest)))))
 (defun swings (function)
   (let ((changes 0) (former nil))
     (loop for i from 0 to 60 do (let ((v (funcall function (+ 50 (* i 0.7d0)))))
@@ -496,7 +510,7 @@
          (steps (loop for (a b) on changes while b collect (- b a))))
     (if (and (cdr steps) (< (- (reduce 'max steps) (reduce 'min steps)) 1d-2)) (/ (reduce '+ steps) (length steps)) pi-number)))
 ; Over whole turns the steps of sin x are nothing, so that parts of them are looked at.
-(defun tail-by-steps (function begin)
+(defun tail-by-steps (function begin &optional fades)
   (let* ((sums nil) (sum 0d0) (step (half-turn function)) (part-of-step (* 0.38d0 step)) (sizes nil) (are-sure t))
     (flet ((part (from to)
              (multiple-value-bind (value is-sure) (integral-over (lambda (p a b) (declare (ignore a b)) (funcall function p)) from to)
@@ -506,7 +520,7 @@
         (let* ((from (+ begin (* i step))) (first (part from (+ from part-of-step))))
           (push (abs first) sizes)
           (push (incf sum (+ first (part (+ from part-of-step) (+ from step)))) sums))))
-    (when (become-smaller (nreverse sizes))
+    (when (or fades (become-smaller (nreverse sizes)))
       (multiple-value-bind (value is-sure) (drawn-to-limit (nreverse sums)) (values value (and is-sure are-sure) t)))))
 
 ; Wynn's epsilon algorithm. Sure where its last values agree. A sum that stands still has yet to arrive where other
@@ -880,10 +894,19 @@
   (let* ((x (letter (car (letters-of-space variable))))
          (places (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) (derivative f x 1) 0)) x)))))
                    (if (eq (car outcome) 'found) (remove-if-not (lambda (s) (sure-real-at (car s))) (cadr outcome)) (refuse "unsolved"))))
-         (found (mapcar (lambda (s) (cons (maxima-substitute (car s) x f) (car s))) places)))
+         (found (loop for (place) in places
+                      append (mapcar (lambda (at) (cons (maxima-substitute at x f) at)) (places-of-one-value place f x)))))
     (when (cdr (variables-in f)) (refuse "unsolved"))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
       (flet ((is-beyond (at) (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at)))) (and value (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (with-value (x at) (magnitude-of f)))))))))
         (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
       (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))
+; The slope of sqrt(2 + cos(x)) is zero at pi c, where every second value is the largest.
+(defun places-of-one-value (place f x)
+  (let ((constant (car (period-constants place))))
+    (or (and constant
+             (loop for count from 1 to 12
+                   for places = (loop for i below count collect ($expand (maxima-substitute (plus (times count constant) i) constant place)))
+                   when (every (lambda (at) (does-nothing constant (maxima-substitute at x f))) places) return places))
+        (list place))))
