@@ -886,22 +886,40 @@
              (are-same f (attempted '$laplace value time s) :only-positive t :tolerance 1d-6))
         (simplest value) (refuse "unsure"))))
 
-; The smallest and the largest value: where the derivative is zero, at the ends, and far away. Angles have no digits left further out.
+; The smallest and the largest value: where the derivative is zero, at the ends of roots and where sizes turn, and far away.
+; Angles have no digits left further out.
 
 (define |Minimize| (f variable) (extreme-of f variable 1))
 (define |Maximize| (f variable) (extreme-of f variable -1))
+; All places where x + |x| is flat are as good as the one where they end.
+(defun is-place (value) (= (length (constants-of value)) (length (period-constants value))))
+(defun solved-places (e x)
+  (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) e 0)) x)))))
+    (cond ((eq (car outcome) 'found) (remove-if-not (lambda (s) (and (sure-real-at (car s)) (is-place (car s)))) (cadr outcome)))
+          ((not (member (car outcome) '("nosolution" "nosolution-real") :test 'equal)) (refuse "unsolved")))))
+(defun edges-in (e x)
+  (unless (or (atom e) (freeof x e))
+    (let ((inner (mapcan (lambda (part) (edges-in part x)) (cdr e))))
+      (if (or (is-call e 'mabs) (and (is-call e 'mexpt) (is-call (caddr e) 'rat))) (adjoin (cadr e) inner :test 'alike1) inner))))
 (defun extreme-of (f variable sign)
   (let* ((x (letter (car (letters-of-space variable))))
-         (places (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) (derivative f x 1) 0)) x)))))
-                   (if (eq (car outcome) 'found) (remove-if-not (lambda (s) (sure-real-at (car s))) (cadr outcome)) (refuse "unsolved"))))
+         (places (mapcan (lambda (e) (solved-places e x)) (cons (derivative f x 1) (edges-in f x))))
          (found (loop for (place) in places
                       append (mapcar (lambda (at) (cons (maxima-substitute at x f) at)) (places-of-one-value place f x)))))
     (when (cdr (variables-in f)) (refuse "unsolved"))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
-      (flet ((is-beyond (at) (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at)))) (and value (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (with-value (x at) (magnitude-of f)))))))))
-        (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*))
+      (flet ((is-beyond (at)
+               (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at))))
+                 (and value
+                      (with-value (x at)
+                        (and (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (magnitude-of f)))) (stays-real f)))))))
+        (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*)
+                     (notany #'is-beyond (turns-away (cdr best) f x)))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
       (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))
+; Of sin(x) + 1/x^2 each turn has another value.
+(defun turns-away (place f x)
+  (let ((at (real-at (without-idle-periods place)))) (and at (has-angle f x) (loop for count in '(-100 -10 -1 1 10 100) collect (+ at (* count (whole-turn f x)))))))
 ; The slope of sqrt(2 + cos(x)) is zero at pi c, where every second value is the largest.
 (defun places-of-one-value (place f x)
   (let ((constant (car (period-constants place))))
