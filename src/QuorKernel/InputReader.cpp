@@ -359,6 +359,10 @@ private:
             refuse(sign, source);
         if (Fraction const* const fraction = fractionIn(ToUTF8(characters))) // of plain text, as in 2 + 1½
             refuse(fraction->sign, source);
+        if (characters.size() > 1 && characters.ends_with(u'\u00B0')) // alpha°, as 30° and (a + b)°
+            return MakeFunctionExpr(
+                Symbol::Times, completeSymbol(UnicodeToLinkText(characters.substr(0, characters.size() - 1))),
+                MakeSymbolExpr("Degree"));
         if (isAmount(characters))
             refuseAmount(ToUTF8(characters), source);
         if (!name.starts_with(OperandPrefix)) {
