@@ -359,10 +359,6 @@ private:
             refuse(sign, source);
         if (Fraction const* const fraction = fractionIn(ToUTF8(characters))) // of plain text, as in 2 + 1½
             refuse(fraction->sign, source);
-        if (characters.size() > 1 && characters.ends_with(u'\u00B0')) // alpha°, as 30° and (a + b)°
-            return MakeFunctionExpr(
-                Symbol::Times, completeSymbol(UnicodeToLinkText(characters.substr(0, characters.size() - 1))),
-                MakeSymbolExpr("Degree"));
         if (isAmount(characters))
             refuseAmount(ToUTF8(characters), source);
         if (!name.starts_with(OperandPrefix)) {
@@ -850,6 +846,21 @@ std::size_t addSmallDigits(std::u16string_view rest, std::u16string& text)
     return 0;
 }
 
+// Of 90°/alpha° both are angles, and so of text such as 90°/30°. False without a number or name before the
+// sign.
+bool addDegrees(std::u16string& text)
+{
+    const auto isPartOfAngle = [](char16_t c) {
+        return c > 0x7F || std::isalnum(c) || c == u'.' || c == u'_';
+    };
+    const auto start = std::find_if_not(text.rbegin(), text.rend(), isPartOfAngle).base();
+    if (start == text.end())
+        return false;
+    text.insert(start, u'(');
+    text += u" \u00B0)";
+    return true;
+}
+
 // A token, or all that somebody has typed in a cell of plain text. What stands in quotes stays.
 std::string textOfToken(ExprObject const* token)
 {
@@ -867,6 +878,8 @@ std::string textOfToken(ExprObject const* token)
             text += sign->code;
             continue;
         }
+        if (!isQuoted && typed[at] == u'\u00B0' && addDegrees(text))
+            continue;
         isQuoted ^= typed[at] == u'"';
         if (isQuoted && typed[at] == u'\\' && at + 1 < typed.size())
             text += typed[at++];

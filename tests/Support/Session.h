@@ -14,6 +14,7 @@
 #include "Foundation/ProgramState.h"
 #include "Foundation/System/MainLoop.h"
 #include "Foundation/System/Threads.h"
+#include "Foundation/Ticks.h"
 #include "Menus/MenuBar.h"
 #include "Notebook/View/NotebookWindow.h"
 #include "Options/CommandNumbers.h"
@@ -94,6 +95,7 @@ private:
 
     void playNext()
     {
+        ++ticks;
         if (const std::string line = steps.empty() && more ? more() : std::string(); !line.empty())
             readLine(line);
         if (steps.empty()) {
@@ -259,6 +261,7 @@ private:
             event.window = window.get();
             event.button = MouseButton::Primary;
             event.modifiers = press.modifiers;
+            event.time = ticks;
             event.location =
                 window->view().convertPoint({FixCoord((corner.x + place.x * FixCoordsPerPoint) * scale),
                                              FixCoord((corner.y + place.y * FixCoordsPerPoint) * scale)},
@@ -274,6 +277,8 @@ private:
     std::deque<std::function<void()>> steps;
     std::function<std::string()> more;
     std::unique_ptr<MainLoop::Timer> timer;
+    // One for each step: two clicks are a double click on a slow machine, too.
+    std::uint32_t ticks = TickCount();
 };
 
 // In a process of its own: runs the program, and shows what the session makes of it.
