@@ -925,6 +925,6 @@
   (let ((constant (car (period-constants place))))
     (or (and constant
              (loop for count from 1 to 12
-                   for places = (loop for i below count collect ($expand (maxima-substitute (plus (times count constant) i) constant place)))
+                   for places = (loop for i below count collect (period-sum (maxima-substitute i constant place) (times count (change-by constant place))))
                    when (every (lambda (at) (does-nothing constant (maxima-substitute at x f))) places) return places))
         (list place))))
