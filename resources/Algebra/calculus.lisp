@@ -285,9 +285,10 @@
     (setq *has-decimals* t)
     (maxima-number number)))
 
+; Maxima looks for that of e^(-10 x) sin(50 x)^2 for half a minute, and knows the antiderivative at once.
 (defun integral-candidates (f x from to)
-  (list (lambda () (attempted '$integrate f x from to))
-        (lambda () (let (($domain '$real)) (attempted '$integrate f x from to)))
+  (list (lambda () (in-part-of-time (attempted '$integrate f x from to)))
+        (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
         (lambda () (let ((whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
         (lambda () (integral-in-pieces f x from to))
         (lambda () (known-integral f x from to))))
