@@ -285,9 +285,10 @@
     (setq *has-decimals* t)
     (maxima-number number)))
 
+; Maxima looks for that of e^(-10 x) sin(50 x)^2 for half a minute, and knows the antiderivative at once.
 (defun integral-candidates (f x from to)
-  (list (lambda () (attempted '$integrate f x from to))
-        (lambda () (let (($domain '$real)) (attempted '$integrate f x from to)))
+  (list (lambda () (in-part-of-time (attempted '$integrate f x from to)))
+        (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
         (lambda () (let ((whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
         (lambda () (integral-in-pieces f x from to))
         (lambda () (known-integral f x from to))))
@@ -396,7 +397,7 @@
       (let ((weight (abs (* at (or (value-where f x at) 0)))))
         (when (> weight most) (setq best (abs at) most weight))
         (when (> (abs at) far-away) (setq most-far-away (max most-far-away weight)))))
-    (cond ((>= most-far-away (* 1d-3 most)) (rational (/ (whole-turn f x) 2 pi-number)))
+    (cond ((>= most-far-away (* 1d-3 most)) (rational (/ (or (whole-turn f x) (* 2 pi-number)) 2 pi-number)))
           ((or (< 1d-27 best 1d-3) (< 1d3 best 1d27)) (expt 2 (round (log best 2))))
           (t 1))))
 
@@ -453,7 +454,8 @@
   (flet ((at (point) (with-value (x (* sign point)) (real-at f))))
     (let* ((begin (abs (* sign start)))
            (begin (if (> (* sign start) 0) (* sign start) 1d0))
-           (far (loop for p in '(1d3 1.7d4 3.1d5 7.7d6) collect (largest-from #'at p))))
+           (steady-turn (whole-turn f x)) (turn (or steady-turn (* 2 pi-number)))
+           (far (loop for p in '(1d3 1.7d4 3.1d5 7.7d6) collect (largest-from #'at p turn))))
       (declare (ignorable begin))
       (cond ((grows-beyond-numbers #'at begin) 'diverges)
             ((some 'null far) (multiple-value-bind (value is-sure) (tail-by-steps #'at begin) (values value is-sure)))
@@ -461,18 +463,20 @@
                   (not (swings #'at)))
              'diverges)
             ((swings #'at)
-             ; Each place is at least 17 times as far as the one before it.
-             (let ((falls (loop for (near farther) on far while farther always (< farther (* 16 near)))))
-               (multiple-value-bind (value is-sure fades) (tail-by-steps #'at begin falls) (if fades (values value is-sure) 'diverges))))
+             ; The last place is 25 times as far as the one before. What turns faster and faster, as sin(x^2), needn't fall.
+             (let ((falls (<= (fourth far) (* 23 (third far)))))
+               (multiple-value-bind (value is-sure fades) (if (and steady-turn (not falls)) nil (tail-by-steps #'at begin falls))
+                 (if fades (values value is-sure) 'diverges))))
             (t (multiple-value-bind (value is-sure size)
                    (complete-integral (lambda (s from-a from-b) (declare (ignore from-b))
                                         (let* ((u (or from-a s)) (v (at (/ 1 u)))) (and v (/ v u u))))
                                       0d0 (/ 1 begin))
-                 (multiple-value-bind (other is-other-sure) (if is-sure nil (tail-by-turns #'at begin (whole-turn f x)))
+                 (multiple-value-bind (other is-other-sure) (if is-sure nil (tail-by-turns #'at begin turn))
                    (if is-other-sure (values other t) (values value is-sure size)))))))))
-; The size of p f(p) from a place on. One place alone may be where sin(pi p) is zero, as it is at all whole numbers.
-(defun largest-from (function place)
-  (let ((sizes (loop for i from 2 to 13 collect (let* ((p (* place (sqrt i))) (v (funcall function p))) (and v (* p (abs v)))))))
+; The size of p f(p) within a turn, which begins as all others do. One place alone may be where sin(pi p) is zero, as it
+; is at all whole numbers.
+(defun largest-from (function place turn)
+  (let ((sizes (loop for i below 13 collect (let* ((p (* turn (+ (fceiling place turn) (/ (+ i 0.3d0) 13)))) (v (funcall function p))) (and v (* p (abs v)))))))
     (and (notany 'null sizes) (reduce 'max sizes))))
 ; That of sin(x)^2/x^2, which is smooth from turn to turn.
 (defun tail-by-turns (function begin turn)
@@ -481,12 +485,13 @@
                   (integral-over (lambda (p a b) (declare (ignore a b)) (funcall function p)) (+ begin (* i turn)) (+ begin (* (1+ i) turn)))
                 (and is-sure value)))
             0 9))
-; After which all angles have turned as a whole, where there is such a number: 2 for sin(pi x) and cos(3 pi x).
+; After which all angles have turned as a whole, as after 2 those of sin(pi x) and cos(3 pi x), or else the slowest one.
 (defun whole-turn (f x)
-  (let* ((rates (or (mapcar (lambda (angle) (abs (or (real-at ($diff angle x)) 0))) (turned-by f x)) '(1))) (slowest (reduce 'min rates)))
-    (if (zerop slowest) (* 2 pi-number)
-        (let ((count (reduce 'lcm (mapcar (lambda (rate) (denominator (rationalize (coerce (/ rate slowest) 'single-float)))) rates))))
-          (/ (* 2 pi-number (if (< count 100) count 1)) slowest)))))
+  (let ((rates (mapcar (lambda (angle) (abs (or (real-at ($diff angle x)) 0))) (turned-by f x))))
+    (unless (or (null rates) (some 'zerop rates))
+      (let* ((slowest (reduce 'min rates))
+             (count (reduce 'lcm (mapcar (lambda (rate) (denominator (rationalize (coerce (/ rate slowest) 'single-float)))) rates))))
+        (/ (* 2 pi-number (if (< count 100) count 1)) slowest)))))
 (defun swings (function)
   (let ((changes 0) (former nil))
     (loop for i from 0 to 60 do (let ((v (funcall function (+ 50 (* i 0.7d0)))))
@@ -925,6 +930,6 @@
   (let ((constant (car (period-constants place))))
     (or (and constant
              (loop for count from 1 to 12
-                   for places = (loop for i below count collect ($expand (maxima-substitute (plus (times count constant) i) constant place)))
+                   for places = (loop for i below count collect (period-sum (maxima-substitute i constant place) (times count (change-by constant place))))
                    when (every (lambda (at) (does-nothing constant (maxima-substitute at x f))) places) return places))
         (list place))))

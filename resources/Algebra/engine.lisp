@@ -63,6 +63,7 @@
 (defmacro in-time (&body body)
   `(catch 'late
      (let ((*end-of-search* (min (+ (get-internal-run-time) *longest-search*) (or *end-of-search* most-positive-fixnum)))) ,@body)))
+(defmacro in-part-of-time (&body body) `(let ((*longest-search* (floor *longest-search* 5))) (in-time ,@body)))
 #+gcl (defun si::terminal-interrupt (correctable)
         (declare (ignore correctable))
         (when (and *end-of-search* (> (get-internal-run-time) *end-of-search*)) (throw 'late nil)))
