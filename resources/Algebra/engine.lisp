@@ -589,15 +589,15 @@
                (cond ((or (null value) (is-rational expression)) (return value))
                      ((null (size-in-bits value)) (return (number-at expression))) ; maxima has a double for it, and no more
                      ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted)))
-                      (return (without-noise value (- (size-in-bits value) (* 2.7 digits)))))
+                      (return (without-noise value former)))
                      ((> digits most-digits) (return (if (< (size-in-bits value) (- digits)) 0 value))))
                (setq former value)))))
 ; The angle of a root of a negative number comes with a root of 3.
 (defun as-bigfloat (e) ($bfloat ($rectform ($bfloat e))))
-; A real number that comes of complex ones has an imaginary part of nothing but last digits.
-(defun without-noise (value least-bits)
-  (flet ((part (x) (if (and (is-call x 'bigfloat) (< (caddr x) least-bits)) 0 x)))
-    (plus (part ($realpart value)) (times '$%i (part ($imagpart value))))))
+; A real number that comes of complex ones has an imaginary part of nothing but last digits, which more digits change.
+(defun without-noise (value former)
+  (flet ((part (x before) (if (or (eql x 0) (> (+ 9 (size-in-bits (difference x before))) (size-in-bits x))) 0 x)))
+    (plus (part ($realpart value) ($realpart former)) (times '$%i (part ($imagpart value) ($imagpart former))))))
 ; The power of two above the larger part of a complex number; nil for what is none.
 (defun size-in-bits (value)
   (let ((parts (list ($realpart value) ($imagpart value))))

@@ -364,12 +364,19 @@
   (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
     (flet ((solutions-of (e) (or (from-common-power e x) (from-power e x) (from-solve e x) (from-logarithms e x) (from-exponentials e x) (from-angle e x)
                                  (from-poly-solve e x))))
-      (cond ((has-low-powers equation x) (solutions-of equation))
+      (cond ((and (null (cdr (variables-in equation))) (has-low-powers scaled x) (from-polynomial scaled x (number-of unit))))
+            ((has-low-powers equation x) (solutions-of equation))
             ((has-low-powers scaled x)
              (let ((found (solutions-of scaled)))
                (if (listp found) (mapcar (lambda (value) (divided value (number-of unit))) found) found)))
             ((has-angle equation x) (solutions-of equation)) ; sin(50 x) = cos(3 x)
             (t (or (from-logarithms equation x) 'unsolved))))))
+; With e^t for a letter, e^(-4 t) - e^-t = -0.3 is a polynomial, whose formulas are as long as those of others.
+(defun from-polynomial (equation x unit)
+  (let* ((power (letter-for '(power))) (polynomial (maxima-substitute (call-of '%log power) x equation)))
+    (when (is-polynomial-fraction (difference-of polynomial) power)
+      (loop for (factor) in (factors-with polynomial power) unless (eq factor power) ; which is never 0
+            append (roots-of factor power (divided (call-of '%log power) unit))))))
 (defun has-low-powers (e x)
   (every (lambda (rate) (< (max (abs (numerator rate)) (denominator rate)) 40)) (rates-in e x)))
 (defun unit-of (rates)
@@ -428,7 +435,7 @@
 ; make 0 are such sides, too, also above a line.
 (defun from-logarithms (equation x)
   (let* ((exponents 0) (others 1) (top ($expand (plain ($num ($ratsimp (difference-of equation))))))
-         (sides (if (and (is-call top 'mplus) (null (cdddr top))) (list (cadr top) (times -1 (caddr top))) (cdr equation))))
+         (terms (terms-by-powers top x)) (sides (if (and (cdr terms) (null (cddr terms))) (list (car terms) (times -1 (cadr terms))) (cdr equation))))
     (loop for side in sides for sign in '(1 -1)
           do (dolist (factor (if (is-call side 'mtimes) (cdr side) (list side)))
                (cond ((eql factor 0) (return-from from-logarithms nil))
@@ -437,6 +444,14 @@
                       (setq exponents (plus exponents (times sign (caddr factor) (logarithm (cadr factor))))))
                      (t (return-from from-logarithms nil)))))
     (explicit-solutions (plus exponents (logarithm (plain ($ratsimp others))) (times 2 '$%pi '$%i '$%z1)) x)))
+
+; One for all that the same part with the unknown stands in: 2 a e^x - b e^x is (2 a - b) e^x.
+(defun terms-by-powers (sum x)
+  (let ((groups nil))
+    (dolist (term (if (is-call sum 'mplus) (cdr sum) (list sum)) (loop for (part . factor) in (reverse groups) collect (times part factor)))
+      (let* ((part (apply 'times (remove-if (lambda (factor) (freeof x factor)) (if (is-call term 'mtimes) (cdr term) (list term)))))
+             (group (assoc part groups :test 'alike1)) (factor (divided term part)))
+        (if group (setf (cdr group) (plus (cdr group) factor)) (push (cons part factor) groups))))))
 
 ; The unknown stands in logarithms alone: ln(p) - ln(k - p) = r t.
 (defun from-exponentials (equation x)

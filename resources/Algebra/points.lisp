@@ -201,10 +201,15 @@
         (low (+ low (* (max 1 (/ (abs low) 10)) (abs x))))
         (t (- high (* (max 1 (/ (abs high) 10)) (abs x))))))
 
+; With a > b and b > c, a lies above c: b needs a value, too, unless it has one already.
+(defun with-bound-letters (letters)
+  (let ((more (loop for fact in *assumptions* when (some (lambda (letter) (involves fact letter)) letters)
+                    append (remove-if (lambda (letter) (or (member letter letters) (get letter 'point))) (variables-in fact)))))
+    (if more (with-bound-letters (append letters (remove-duplicates more))) letters)))
 ; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then one of the first
 ; four letters at a time is, so that any two of them have had all signs beside each other, and all others are by chance, as
 ; also where the assumptions hold for no positive ones. What is said to be a whole number is one.
-(defun at-points (variables count function &optional only-positive)
+(defun at-points (letters count function &optional only-positive &aux (variables (with-bound-letters letters)))
   (let ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0)
         (are-whole (mapcar (lambda (v) (attempted '$featurep v '$integer)) variables))
         (ends (mapcar (lambda (v) (given-ends v *assumptions*)) variables)))
