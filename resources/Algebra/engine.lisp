@@ -679,7 +679,6 @@
     (catch 'asked
       (let ((reason
               (catch 'refused
-                (attempted '$supcontext 'request)
                 (mapc 'suppose assumptions)
                 (setq *has-decimals* nil *places* 0 $%rnum 0 *last-constant* (last-constant tree))
                 (number-letters tree)
@@ -702,10 +701,11 @@
                         (read in nil 'end)))
              (result nil))
         (when (eq request 'end) (return))
+        (attempted '$supcontext (gensym)) ; under a name that comes back maxima would go on with old facts about sums
         (setq result (catch 'macsyma-quit
                        (handler-case (answer (car request) (cadr request) (caddr request))
                          (error (condition) (list '|Message| "failed" (princ-to-string condition))))))
-        (attempted '$killcontext 'request)
+        (loop repeat 100 until (eq $context '$initial) do (attempted '$killcontext $context)) ; some of its packages leave theirs
         (forget-places (car request))
         (write-tree (if (consp result) result '(|Message| "failed")) out)
         (terpri out)
