@@ -643,6 +643,15 @@
 ; In place of a letter's angle, which is 0 or π, people are asked for its sign.
 (defun has-open-sign (letter) (not (member (attempted '$sign letter) '($pos $neg $zero))))
 
+; For a value that holds where all letters are positive: people are asked for the sign of one with which it fails where that
+; is negative. Nil where there is none.
+(defun ask-for-signs (e x holds)
+  (flet ((fails-below-0 (letter)
+           (let ((*assumptions* (cons (call-of 'mlessp letter 0) *assumptions*))) (not (funcall holds)))))
+    (let ((letter (and (not *is-generic*) (funcall holds)
+                       (find-if (lambda (v) (and (has-open-sign v) (fails-below-0 v))) (remove x (variables-in e))))))
+      (and letter (answer-of letter '(($positive mgreaterp) ($negative mlessp)))))))
+
 (defun suppose (tree)
   (when (eq tree '|True|) (return-from suppose))
   (when (atom tree) (refuse "condition" tree))
