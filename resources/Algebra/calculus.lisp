@@ -549,11 +549,21 @@
 
 ; Letters have values at some points, where the formula and the number have to agree. What is found for positive ones
 ; often holds for all; only otherwise somebody is asked.
-(defun integral-with-letters (f x from to)
+(defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)))
   (let ((value (let ((*is-generic* t)) (integral-that-agrees f x from to))))
     (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
-      (setq value (integral-that-agrees f x from to)))
+      (setq value (or (integral-that-agrees f x from to)
+                      (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
     (if value (simplest value) (refuse "unsure"))))
+
+; sqrt(a^2 + 2 a x + x^2) as sqrt((a + x)^2), so that people are asked for the sign of a + x.
+(defun with-roots-of-squares (e)
+  (flet ((is-square (factor) (or (is-rational factor) (and (is-call factor 'mexpt) (integerp (caddr factor)) (evenp (caddr factor))))))
+    (cond ((atom e) e)
+          ((and (is-call e 'mexpt) (is-rational (caddr e)) (is-call (cadr e) 'mplus))
+           (let ((product (attempted '$factor (cadr e))))
+             (if (every #'is-square (if (is-call product 'mtimes) (cdr product) (list product))) (raised product (caddr e)) e)))
+          (t (simplifya (cons (list (caar e)) (mapcar 'with-roots-of-squares (cdr e))) nil)))))
 
 ; One that is real in all its parts comes before any other.
 (defun integral-that-agrees (f x from to)
@@ -561,7 +571,7 @@
     (in-time
       (dolist (candidate (integral-candidates f x from to))
         (let ((value (unwind-protect (funcall candidate) (clearsign))))
-          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to t))
+          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to *is-generic*))
             (unless (and found (involves value '$%i)) (setq found value))
             (when (or (involves f '$%i) (not (involves value '$%i))) (return))))))
     found))
@@ -637,9 +647,11 @@
   (let ((value (or (value-there f x at side)
                    (plain (unwind-protect (if side (attempted '$limit f x at side) (attempted '$limit f x at)) (clearsign))))))
     (cond ((or (null value) (has-noun value '%limit)) (setq value (limit-by-series f x at side))))
-    (cond ((and value (not (is-no-limit value)) (is-limit value f x at side t)) value)
+    (cond ((and value (not (is-no-limit value)) (is-limit value f x at side *is-generic*)) value)
           (*is-generic* nil)
-          (t (refuse (if (is-no-limit value) "nolimit" "unsure"))))))
+          ((is-no-limit value) (refuse "nolimit"))
+          (t (when value (ask-for-signs (make-list-of (list f at)) x (lambda () (is-limit value f x at side t))))
+             (refuse "unsure")))))
 (defun is-no-limit (value) (member value '($und $ind $infinity)))
 ; Most functions have their limit as their value, whatever the letters in it are.
 (defun value-there (f x at side)
@@ -737,7 +749,7 @@
   (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (sum-of-all (terms-of f k from to)))
         ((and (integerp from) (eq to '$inf)) (infinite-sum f k from))
         (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
-             (unless (and value (is-sum value f k from n)) (refuse "unsure"))
+             (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
              (plain (maxima-substitute to n value))))))
 
@@ -761,12 +773,15 @@
          (raised (with-plain-powers (cadr (cadr e))) (times (caddr (cadr e)) (caddr e))))
         (t (simplifya (cons (list (caar e)) (mapcar 'with-plain-powers (cdr e))) nil))))
 
+(defun is-sum-for-all (value f k from to operation)
+  (or (is-sum value f k from to operation nil)
+      (ask-for-signs (make-list-of (list f from to)) k (lambda () (is-sum value f k from to operation t)))))
 ; With numbers for the bounds, term by term.
-(defun is-sum (value f k from to &optional (operation '+))
+(defun is-sum (value f k from to operation only-positive)
   (let ((good 0) (bad 0) (least (if (integerp from) (max from 0) 0))
         (letters (remove k (variables-in (make-list-of (list f from to))))))
     (dolist (size '(3 4 7))
-      (at-points letters 2
+      (at-points letters (if only-positive 2 8)
         (lambda ()
           (dolist (bound (variables-in (make-list-of (list from to)))) (setf (get bound 'point) (float (+ least size) 1d0)))
           (let* ((a (real-at from)) (b (real-at to)) (at (number-at value))
@@ -774,7 +789,7 @@
                              (loop for i from (round a) to (round b) collect (with-value (k (float i 1d0)) (number-at f))))))
             (when (and at terms (notany 'null terms))
               (if (is-near at (apply operation terms) 1d-7 (if (eq operation '+) (reduce '+ terms :key 'abs) 0)) (incf good) (incf bad)))))
-        t))
+        only-positive))
     (and (> good 0) (= bad 0))))
 
 (defun infinite-sum (f k from)
@@ -861,7 +876,7 @@
            (let* ((*is-generic* t)
                   (value (cond ((and (eq f k) (eql from 1)) (call-of 'mfactorial to))
                                (t (let (($simpproduct t)) (attempted '$simplify_product (list '(%product simp) f k from to)))))))
-             (if (and value (not (has-noun value '%product)) (is-sum value f k from to '*)) value (refuse "unsure"))))))
+             (if (and value (not (has-noun value '%product)) (is-sum-for-all value f k from to '*)) value (refuse "unsure"))))))
 
 ; Vector analysis.
 

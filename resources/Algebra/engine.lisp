@@ -644,6 +644,15 @@
 ; In place of a letter's angle, which is 0 or π, people are asked for its sign.
 (defun has-open-sign (letter) (not (member (attempted '$sign letter) '($pos $neg $zero))))
 
+; For a value that holds where all letters are positive: people are asked for the sign of one with which it fails where that
+; is negative. Nil where there is none.
+(defun ask-for-signs (e x holds)
+  (flet ((fails-below-0 (letter)
+           (let ((*assumptions* (cons (call-of 'mlessp letter 0) *assumptions*))) (not (funcall holds)))))
+    (let ((letter (and (not *is-generic*) (funcall holds)
+                       (find-if (lambda (v) (and (has-open-sign v) (fails-below-0 v))) (remove x (variables-in e))))))
+      (and letter (answer-of letter '(($positive mgreaterp) ($negative mlessp)))))))
+
 (defun suppose (tree)
   (when (eq tree '|True|) (return-from suppose))
   (when (atom tree) (refuse "condition" tree))
@@ -680,7 +689,6 @@
     (catch 'asked
       (let ((reason
               (catch 'refused
-                (attempted '$supcontext 'request)
                 (mapc 'suppose assumptions)
                 (setq *has-decimals* nil *places* 0 $%rnum 0 *last-constant* (last-constant tree))
                 (number-letters tree)
@@ -703,10 +711,11 @@
                         (read in nil 'end)))
              (result nil))
         (when (eq request 'end) (return))
+        (attempted '$supcontext (gensym)) ; under a name that comes back maxima would go on with old facts about sums
         (setq result (catch 'macsyma-quit
                        (handler-case (answer (car request) (cadr request) (caddr request))
                          (error (condition) (list '|Message| "failed" (princ-to-string condition))))))
-        (attempted '$killcontext 'request)
+        (loop repeat 100 until (eq $context '$initial) do (attempted '$killcontext $context)) ; some of its packages leave theirs
         (forget-places (car request))
         (write-tree (if (consp result) result '(|Message| "failed")) out)
         (terpri out)

@@ -111,9 +111,14 @@
            (if (> (abs exponent) 1000) (exp (* exponent (log x))) (expt x exponent))))
         ((eq base '$%e) (exponential (calculate exponent)))
         (t (let ((x (calculate base)) (power (calculate exponent)))
+             (when (is-below-0-by-lost-digits x base) (setq x 0d0))
              (cond ((not (zerop x)) (exponential (* power (log x))))
                    ((> (realpart power) 0) 0d0)
                    (t (no-value)))))))
+
+; So that sqrt(x^2 - 2 x + 1) is real also beside 1.
+(defun is-below-0-by-lost-digits (x e)
+  (and (is-call e 'mplus) (realp x) (< x 0) (<= (- x) (* 1d-15 (reduce '+ (cdr e) :key (lambda (term) (abs (calculate term))))))))
 
 ; After so many turns no digit of an angle is left.
 (defun exponential (x) (if (> (abs (imagpart x)) 1d10) (no-value) (exp x)))
