@@ -671,9 +671,10 @@
   (let ((change (change-between f x a fa b)))
     (when (is-close-to-zero f x change)
       (let ((zero (sharpened change f x))) (and (stands-alone f x zero) zero)))))
+; Halves come close to 0, never there: x cos(x) - x^2 is nothing at 0 alone.
 (defun change-between (f x a fa b)
   (dotimes (i 60 (/ (+ a b) 2))
-    (let* ((middle (/ (+ a b) 2)) (fm (value-where f x middle)))
+    (let* ((middle (if (< a 0 b) 0d0 (/ (+ a b) 2))) (fm (value-where f x middle)))
       (cond ((or (null fm) (zerop fm)) (return middle))
             ((eq (plusp fm) (plusp fa)) (setq a middle fa fm))
             (t (setq b middle))))))
