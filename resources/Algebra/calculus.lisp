@@ -2,6 +2,8 @@
 (in-package :maxima)
 
 (defun letter (x) (if (is-unknown x) x (refuse "unknown-wrong" (from-maxima x))))
+; One derives by x(t), too, but integrates by letters alone: integrate(x^2, h(x), {x, 0, 1}) is no area between both.
+(defun letter-alone (x) (if (is-variable x) x (refuse "unknown-wrong" (from-maxima x))))
 
 ; {x, 0, 1}, or x alone.
 (defun range-of (range) (if (is-list range) (cdr range) (list range)))
@@ -146,8 +148,8 @@
       (unless ranges (setq ranges (list (only-letter f))))
       ; The last range is the innermost one.
       (dolist (range (reverse ranges) f)
-        (setq f (if (is-list range) (definite-integral f (letter (cadr range)) (caddr range) (cadddr range))
-                    (antiderivative f (letter range))))))))
+        (setq f (if (is-list range) (definite-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
+                    (antiderivative f (letter-alone range))))))))
 
 (defun antiderivative (f x)
   (cond ((is-list f) (make-list-of (mapcar (lambda (part) (antiderivative part x)) (cdr f))))
@@ -596,7 +598,7 @@
 (define |NIntegrate| (f range)
   (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|NIntegrate|))
   (setq *has-decimals* t)
-  (multiple-value-bind (number is-sure) (number-of-integral f (letter (cadr range)) (caddr range) (cadddr range))
+  (multiple-value-bind (number is-sure) (number-of-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
     (cond ((eq number 'diverges) (refuse "diverges")) (is-sure number) (t (refuse "unsure")))))
 
 ; Limits.

@@ -142,10 +142,10 @@
   (let ((solved (and equation (let (($solveradcan t)) (attempted '$solve equation y)))))
     (and solved (mapcar 'caddr (remove-if-not (lambda (s) (is-explicit s y)) (cdr solved))))))
 ; -m/(2 a) ln(f(y)) = t + c is f(y) e^(2 a (t + c)/m) = 1, and 2 ln(y) - ln(y + 1) = t + c has y^2 and y + 1 in it. Of powers
-; beyond the fourth there are no formulas.
+; beyond the fourth there are no formulas, and a logarithm below a line has no factor.
 (defun with-exponentials (equation y)
   (let* ((whole ($expand (difference-of equation))) (factors (mapcar (lambda (logarithm) ($ratcoef whole logarithm)) (logarithms-in whole y)))
-         (unit (and factors (common-unit factors)))
+         (unit (and factors (not (member 0 factors)) (common-unit factors)))
          (is-low (and unit (every (lambda (factor) (<= -4 (plain ($ratsimp (divided factor unit))) 4)) factors)))
          (contracted (and is-low (attempted '$logcontract ($expand (divided whole unit))))))
     (and contracted (list '(mequal simp) (plain (attempted '$radcan (raised '$%e contracted))) 1))))
