@@ -941,7 +941,8 @@
       (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))
 ; Of sin(x) + 1/x^2 each turn has another value.
 (defun turns-away (place f x)
-  (let ((at (real-at (without-idle-periods place)))) (and at (has-angle f x) (loop for count in '(-100 -10 -1 1 10 100) collect (+ at (* count (whole-turn f x)))))))
+  (let ((at (real-at (without-idle-periods place))) (turn (whole-turn f x)))
+    (and at turn (loop for count in '(-100 -10 -1 1 10 100) collect (+ at (* count turn))))))
 ; The slope of sqrt(2 + cos(x)) is zero at pi c, where every second value is the largest.
 (defun places-of-one-value (place f x)
   (let ((constant (car (period-constants place))))
