@@ -396,7 +396,8 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
             remarkOnKnownFunction(target.get(), value.get());
             throw;
         }
-        const bool isRefused = reasons->holdsSome() && worksOnParameters(target.get(), value.get());
+        const bool isRefused = RemarkOnRefused(value.get()) ||
+                               (reasons->holdsSome() && worksOnParameters(target.get(), value.get()));
         if (isRefused || !assign(target.get(), value.get(), true)) {
             reasons->tell();
             throw;
