@@ -290,13 +290,15 @@
         (t (call-from-maxima (caar expression) (cdr expression) expression))))
 
 ; Constants that maxima has chosen: %k1, %z2, %r3, and %c where there is only one. They are numbered behind those that the
-; request has from former results.
+; request has from former results, and behind letters of its own that look the same, such as c_1.
 (defvar *last-constant* 0)
 (defun constant-symbol (symbol)
   (list '|C| (+ *last-constant* (cond ((eq symbol '$%c) 1) ((index-of-constant symbol)) (t (refuse "unsure"))))))
 (defun is-constant-of-result (tree) (and (consp tree) (eq (car tree) '|C|) (integerp (cadr tree))))
 (defun last-constant (tree)
-  (cond ((atom tree) 0)
+  (cond ((symbolp tree)
+         (or (and (eql (search "c`" (symbol-name tree)) 0) (parse-integer (symbol-name tree) :start 2 :junk-allowed t)) 0))
+        ((atom tree) 0)
         ((is-constant-of-result tree) (cadr tree))
         (t (loop for part in tree maximize (last-constant part)))))
 ; Its number, or nil.

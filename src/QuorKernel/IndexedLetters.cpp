@@ -47,16 +47,14 @@ bool isFunctionC()
     return Kernel::running().values.get(MakeSymbolExpr("C").get()).isFunction();
 }
 
-// c_1 for C[1], numbered behind those that there are.
-ExprRef withLettersForConstants(ExprObject const* expression, std::int64_t last)
+// c_1 for C[1].
+ExprRef withLettersForConstants(ExprObject const* expression)
 {
     if (expression->isAtom() || expression->isPackedArray())
         return expression;
     if (isNumberedC(expression))
-        return MakeFunctionExpr("Subscript", MakeSymbolExpr("c"),
-                                MakeIntegerExpr(last + expression->partInteger(1)));
-    return ExprMapParts(expression,
-                        [last](ExprObject const* part) { return withLettersForConstants(part, last); });
+        return MakeFunctionExpr("Subscript", MakeSymbolExpr("c"), expression->part(1));
+    return ExprMapParts(expression, withLettersForConstants);
 }
 
 }
@@ -89,15 +87,11 @@ ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprR
 ExprRef IndexedLetters::toNames(ExprObject const* expression) const
 {
     std::vector<ExprObject const*> from, to;
-    std::int64_t lastConstant = 0;
     for (std::size_t i = 0; i < names.size(); ++i) {
         from.push_back(symbols[i].get());
         to.push_back(names[i].get());
-        if (names[i]->part(2)->isMachineInteger() && std::string_view(names[i]->text(1)) == "c")
-            lastConstant = std::max<std::int64_t>(lastConstant, names[i]->partInteger(2));
     }
-    const ExprRef answer =
-        isFunctionC() ? withLettersForConstants(expression, lastConstant) : ExprRef(expression);
+    const ExprRef answer = isFunctionC() ? withLettersForConstants(expression) : ExprRef(expression);
     return names.empty() ? answer : ExprReplaceAll(answer, from, to);
 }
 

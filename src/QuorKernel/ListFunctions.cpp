@@ -423,7 +423,24 @@ ExprRef writtenForm(ExprObject const* written, ExprRef const& value, ExprObject 
     return form && form->isForListsIn(values) ? form->formula : nullptr;
 }
 
-// x^2 /. x -> 3: what an arrow replaces stands for itself, whatever value it has.
+// What these rules and equations replace: x and y of x -> 3 and y[t] == 2 t, also where they have a name.
+void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool isNamed = false)
+{
+    const ExprRef name = VariableNamed(isReplacement(rules) ? rules->part(1) : rules);
+    if (isReplacement(rules))
+        letters.push_back(name ? name : ExprRef(rules->part(1)->head()));
+    else if (name) {
+        const ExprRef value = isNamed ? nullptr : Kernel::running().values.get(name.get()).expression;
+        if (value)
+            addReplaced(value.get(), letters, true);
+    } else if (!rules->isAtom() && !rules->isPackedArray()) {
+        addReplaced(rules->head(), letters, isNamed);
+        for (ExprRef const& part : ArgumentsOf(rules))
+            addReplaced(part.get(), letters, isNamed);
+    }
+}
+
+// x^2 /. x -> 3: what is replaced stands for itself, whatever value it has.
 ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2 || Kernel::running().values.keeps(call->part(1)))
@@ -435,11 +452,15 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
     ExprRef expression, rules, result;
     {
         OpenSymbols open(Kernel::running().values.open);
-        ExprObject const* const written = call->part(2);
-        for (ExprRef const& rule : written->isList() ? ArgumentsOf(written) : std::vector{ExprRef(written)})
-            if (rule->isRule() && rule->part(1)->isSymbol())
-                open.add(rule->part(1));
+        const auto openReplaced = [&open](ExprObject const* given) {
+            std::vector<ExprRef> letters;
+            addReplaced(given, letters);
+            for (ExprRef const& letter : letters)
+                open.add(letter.get());
+        };
+        openReplaced(call->part(2));
         rules = valueOf(call->part(2));
+        openReplaced(rules.get());
         expression = valueOf(call->part(1));
         if (ExprRef written = writtenForm(call->part(1), expression, rules.get(), data))
             expression = std::move(written);
