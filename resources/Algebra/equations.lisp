@@ -128,7 +128,10 @@
         (loop for power from -8 to 8 for size = (expt 10d0 power)
               thereis (at-values constants (mapcar (constantly size) constants) (lambda () (is-ever-real value)))
               finally (refuse "unsolved")))))
-(defun solutions-of-single (equations x) (sorted-solutions (mapcar 'list (with-turns-joined (mapcar 'car (solve-single equations x))))))
+(defun solutions-of-single (equations x)
+  (let ((values (mapcar 'car (solve-single equations x))))
+    (at-points (variables-in (make-list-of values)) 1 (lambda () (setq values (with-turns-joined values))) t)
+    (sorted-solutions (mapcar 'list values))))
 (defun as-assumed (unknowns solutions)
   (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
          (all (if (and facts (null (cdr unknowns)))
@@ -374,8 +377,8 @@
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
   (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
-    (flet ((solutions-of (e) (or (from-common-power e x) (from-power e x) (from-solve e x) (from-logarithms e x) (from-exponentials e x) (from-angle e x)
-                                 (from-poly-solve e x))))
+    (flet ((solutions-of (e) (or (from-common-power e x) (from-power e x) (from-logarithms e x) (from-solve e x) (from-exponentials e x) (from-factors e x)
+                                 (from-angle e x) (from-poly-solve e x))))
       (cond ((and (null (cdr (variables-in equation))) (has-low-powers scaled x) (from-polynomial scaled x (number-of unit))))
             ((has-low-powers equation x) (solutions-of equation))
             ((has-low-powers scaled x)
@@ -398,7 +401,7 @@
   (cond ((or (atom e) (freeof x e)) nil)
         ((and (is-call e 'mexpt) (is-call (caddr e) 'rat)) (cons (fraction-from (caddr e)) (rates-in (cadr e) x)))
         ((or (is-call e '%sin '%cos '%tan '%sinh '%cosh '%tanh) (and (is-call e 'mexpt) (involves (caddr e) x)))
-         (let ((exponent ($expand (car (last e)))))
+         (let ((exponent ($expand ($ratsimp (car (last e))))))
            (loop for term in (if (is-call exponent 'mplus) (cdr exponent) (list exponent)) unless (freeof x term)
                  collect (fraction-from (or (and (is-call term 'mtimes) (find-if 'is-rational (cdr term))) 1)))))
         (t (loop for part in (cdr e) append (rates-in part x)))))
@@ -417,6 +420,13 @@
       (let ((factor (car factors)))
         (cond ((eq factor x) 1)
               ((and (is-call factor 'mexpt) (eq (cadr factor) x) (freeof x (caddr factor))) (caddr factor)))))))
+
+; A product is zero where one of its factors is: e^(-b x) (w cos(w x) - b sin(w x)).
+(defun from-factors (equation x)
+  (let* ((size (size-of (difference-of equation))) (factors (factors-of-zero equation (list x)))
+         (found (and (every (lambda (factor) (< (size-of factor) size)) factors)
+                     (mapcar (lambda (factor) (from-formulas (list '(mequal simp) factor 0) x)) factors))))
+    (and (every 'consp found) (apply 'append found))))
 
 ; The unknown stands in one power alone, whose exponent has letters: (1 - a) (k/n)^a = w.
 (defun from-power (equation x)

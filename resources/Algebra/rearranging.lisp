@@ -85,11 +85,13 @@
 (defun has-lost-bars (value base exponent)
   (and (has-noun base 'mabs) (not (has-noun value 'mabs))
        (eq (compare-values value (list '(mexpt simp) base exponent) :only-positive t) 'no)))
-; That of -a^2 - b^2, which maxima takes for 0 where it asks for a sign.
+; That of -a^2 - b^2, which maxima takes for 0 where it asks for a sign. It takes sqrt(a) for a size, which is complex for
+; a negative a.
 (defun imaginary-root (base exponent)
   (and (is-call exponent 'rat) (= (caddr exponent) 2) (has-variables base)
        (member (attempted '$sign base) '($neg $nz))
-       (times (raised '$%i (cadr exponent)) (raised (times -1 base) exponent))))
+       (let ((value (times (raised '$%i (cadr exponent)) (raised (times -1 base) exponent))))
+         (unless (eq (compare-values value (list '(mexpt simp) base exponent)) 'no) value))))
 (defun with-imaginary-roots (e)
   (if (or (atom e) (is-call e 'rat)) e
       (let ((parts (mapcar 'with-imaginary-roots (cdr e))))
