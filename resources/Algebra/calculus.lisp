@@ -183,7 +183,20 @@
           (unless best (look f #'risch-way))
           (unless best (look f (lambda (f) (antiderivative-by-letters f x #'plain-way))))
           (unless best (look f (lambda (f) (special-antiderivative f x)))))))
-    (and best (without-constants (without-needless-bars (shortest-verified (without-jumps best x) f x)) x))))
+    (if best (without-constants (without-needless-bars (shortest-verified (without-jumps best x) f x)) x) (antiderivative-in-cases f x))))
+
+; Each piece begins where the one before ends, as the mass of a planet with a core does.
+(defun antiderivative-in-cases (f x)
+  (let ((cases (and (has-known-turns f x) (in-cases f x))) (former nil) (border nil))
+    (flet ((next (piece)
+             (let* ((whole (or (if (freeof x piece) (times piece x) (known-antiderivative piece x)) (return-from antiderivative-in-cases nil)))
+                    (step (if former (attempt (maxima-substitute border x (difference former whole))) 0)))
+               (setq former (plus whole (or step (return-from antiderivative-in-cases nil)))))))
+      (when cases
+        (list (car cases)
+              (make-list-of (loop for (nil piece condition) in (cdadr cases)
+                                  collect (make-list-of (list (next piece) condition)) do (setq border (caddr condition))))
+              (next (caddr cases)))))))
 
 ; An antiderivative of 1/(2 + cos(x)) is known by the tangent of x/2, and would jump at pi. This one turns on there.
 (defun without-jumps (e x)
@@ -345,7 +358,7 @@
         (t (some (lambda (part) (exponential-rate part x)) (cdr e)))))
 
 (defun breaks-between (f x a b &aux (close (* 1d-9 (- b a))))
-  (let ((places (remove-if-not (lambda (at) (<= (- a close) at (+ b close))) *far-places*)))
+  (let ((places (append (list a) (remove-if-not (lambda (at) (< a at b)) *far-places*) (list b))))
     (sort (remove-if-not (lambda (at) (< (+ a close) at (- b close))) (breaks-of f x places)) '<)))
 
 ; Where an exponent or what stands below a line turns, the function may have a peak that is too narrow to be met by chance.
