@@ -95,6 +95,26 @@ ExprRef functionOf(ExprObject const* target, ExprObject const* body)
     return MakeFunctionExpr(Symbol::Function, ReplaceLetters(body, names, slots));
 }
 
+// After P(n, x) = diff((x^2 - 1)^n, {x, n}), P(2, 1/2) is the derivative at that place: it is taken before x
+// is 1/2.
+ExprRef withPlacesOfDerivatives(ExprObject const* target, ExprObject const* body)
+{
+    if (body->isAtom() || body->isPackedArray())
+        return body;
+    ExprRef formula = ExprMapParts(
+        body, [target](ExprObject const* part) { return withPlacesOfDerivatives(target, part); });
+    if (!formula->isCallOf("D"))
+        return formula;
+    for (ExprRef const& letter : LettersOfCall(formula.get()))
+        if (ContainsLetter(target, letter.get())) {
+            const ExprRef own = MakeSymbolExpr(std::string(letter->text()) + "$$");
+            ExprObject const *const from = letter.get(), *const to = own.get();
+            formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&from, 1}, {&to, 1}),
+                                       MakeFunctionExpr(Symbol::Rule, own, letter));
+        }
+    return formula;
+}
+
 // In x = v_x t no place in a list is counted by x.
 bool standsForFormula(ExprObject const* index)
 {
@@ -398,7 +418,8 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         }
         const bool isRefused = RemarkOnRefused(value.get()) ||
                                (reasons->holdsSome() && worksOnParameters(target.get(), value.get()));
-        if (isRefused || !assign(target.get(), value.get(), true)) {
+        const ExprRef formula = withPlacesOfDerivatives(target.get(), value.get());
+        if (isRefused || !assign(target.get(), formula.get(), true)) {
             reasons->tell();
             throw;
         }
@@ -454,6 +475,9 @@ void carryOut(ExprObject const* part, EvaluationData& data)
 {
     Kernel& kernel = Kernel::running();
     const ExprRef value = valueOf(part, data);
+    OpenSymbols parameters(kernel.values.open); // they need no values
+    for (ExprRef const& parameter : ParametersDefinedBy(part))
+        parameters.add(parameter.get());
     ExprObject const* const letter = FindUnsetSymbol(value.get());
     if (!letter || kernel.values.get(letter).expression)
         kernel.remarkOn(value);
