@@ -89,8 +89,9 @@
          (equation (with-nouns rule name letter x)))
     (flet ((solutions-among (general)
              (let ((right (loop for value in (mapcar 'with-plain-constants general)
-                                for found = (find-if (lambda (value) (is-solution-of-differential rule name value x))
-                                                     (list value (with-negative-constants value)))
+                                for found = (and (= (length (constants-in value)) order) ; and not a pendulum that hangs still
+                                                 (find-if (lambda (value) (is-solution-of-differential rule name value x))
+                                                          (list value (with-negative-constants value))))
                                 when found collect found)))
                (if (null conditions) (mapcar 'by-constants right)
                    (loop for value in right
