@@ -375,6 +375,23 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     return MakeWrittenForm(formula, letters, value);
 }
 
+// An equation for the function that is defined, as dsolve finds one, says by its other side what that is:
+// T(t) = %. A formula that the function has already would stand in it. Null for all else.
+ExprRef formulaOfEquation(ExprObject const* call, ExprRef const& value, EvaluationData& data)
+{
+    const auto isForFunction = [call](ExprRef const& value) {
+        return value->isCallOf(Symbol::Equal, 2) && value->part(1) == call->part(1);
+    };
+    if (isForFunction(value))
+        return value->part(2);
+    if (!value->isCallOf(Symbol::Equal) && value != Symbol::True && value != Symbol::False)
+        return nullptr;
+    OpenSymbols open(Kernel::running().values.open);
+    open.add(call->part(1)->head());
+    const ExprRef equation = valueOf(call->part(2), data);
+    return isForFunction(equation) ? ExprRef(equation->part(2)) : nullptr;
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
@@ -407,7 +424,9 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         value = Kernel::running().withUsedValues(WithValuesForAllNumbers(value.get()));
         if (isFunction) // as conj(v).v, which has a value for lists alone
             static_cast<void>(WithExactValues(value.get()));
-        if (!nameInUse(target.get()))
+        if (ExprRef found = isFunction ? formulaOfEquation(call, value, data) : nullptr)
+            value = std::move(found);
+        else if (!nameInUse(target.get()))
             written = writtenForm(target.get(), call, formula, value, data);
         if (reasons)
             reasons->tell();
