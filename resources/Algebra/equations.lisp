@@ -289,10 +289,17 @@
   (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
          (three (and (eql degree 3) (null letters) (roots-of-cubic polynomial x)))
          (found (or three (let (($solvedecomposes (<= degree 12))) (explicit-solutions polynomial x))))
-         (roots (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest (maxima-substitute root x value))) found))))
+         (roots (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest (with-real-radicals (maxima-substitute root x value)))) found))))
     (cond ((and roots (or letters (every (lambda (root) (< (size-of root) longest-solution)) roots))) roots)
           (letters (refuse "unsolved"))
           (t (note "decimals") (decimal-roots polynomial x value)))))
+
+; w^3 = -8 I has 2 I among its solutions, and no (-I)^(1/3) (-1 + sqrt(3) I), where radicals of real numbers can write them.
+(defun with-real-radicals (e)
+  (cond ((atom e) e)
+        ((and (is-radical e) (involves (cadr e) '$%i))
+         (let ((sum (numbers-together e))) (if (has-noun sum '%cos '%sin '%atan) e sum)))
+        (t (simplifya (cons (list (caar e)) (mapcar 'with-real-radicals (cdr e))) nil))))
 
 (defun real-roots-of (polynomial x value)
   (let ((exact (let (($solvedecomposes nil)) (explicit-solutions polynomial x))) (closeness (list '(rat simp) 1 (expt 10 30))))
