@@ -372,6 +372,8 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
             return nullptr;
         }
     }
+    if (IsFunctionPattern(target) && formula->contains(target->head()))
+        return nullptr; // v(x) = v[x] /. % would call itself
     return MakeWrittenForm(formula, letters, value);
 }
 
