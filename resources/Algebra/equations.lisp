@@ -348,8 +348,17 @@
         (append real (remove-if (lambda (solution) (member solution real)) solutions)))
       (let ((numbered (mapcar (lambda (solution) (cons (sure-real-at (car solution)) solution)) solutions)))
         (mapcar 'cdr (append (sort (remove nil numbered :key 'car) '< :key 'car) (remove-if 'car numbered))))))
-(defun is-ever-real (value)
-  (let ((is-real nil)) (at-points (variables-in value) 8 (lambda () (when (real-at value) (setq is-real t))) t) is-real))
+; Also where one letter is small or large beside the others: sqrt(1 - 8 z^2) is real for z = 1/10.
+(defun is-ever-real (value &aux (letters (variables-in value)) is-real)
+  (flet ((look () (when (real-at value) (setq is-real t))))
+    (at-points letters 8
+      (lambda ()
+        (look)
+        (loop for letter in letters until is-real
+              do (dolist (unit '(1/10 10))
+                   (with-value (letter (* unit (get letter 'point))) (when (every 'holds *assumptions*) (look))))))
+      t)
+    is-real))
 
 ; Roots, exponentials, logarithms, absolute values and angles: real solutions, with all their periods. A search that took too
 ; long says nothing of how many there are.
