@@ -393,7 +393,7 @@
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
   (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
-    (flet ((solutions-of (e) (or (from-common-power e x) (from-power e x) (from-logarithms e x) (from-solve e x) (from-exponentials e x) (from-factors e x)
+    (flet ((solutions-of (e) (or (from-common-power e x) (from-power e x) (from-logarithms (in-exponentials e) x) (from-solve e x) (from-exponentials e x) (from-factors e x)
                                  (from-angle e x) (from-poly-solve e x))))
       (cond ((and (null (cdr (variables-in equation))) (has-low-powers scaled x) (from-polynomial scaled x (number-of unit))))
             ((has-low-powers equation x) (solutions-of equation))
@@ -464,8 +464,9 @@
 
 (defun from-solve (equation x)
   (unless (has-angle equation x)
-    (when (has-noun equation '%sinh '%cosh '%tanh) (setq equation (or (attempted '$exponentialize equation) equation)))
-    (let (($solveradcan t)) (explicit-solutions equation x))))
+    (let (($solveradcan t)) (explicit-solutions (in-exponentials equation) x))))
+(defun in-exponentials (equation)
+  (or (and (has-noun equation '%sinh '%cosh '%tanh) (attempted '$exponentialize equation)) equation))
 (defun has-angle (e x)
   (and (consp e) (or (and (is-call e '%sin '%cos '%tan '%cot '%sec '%csc) (involves e x)) (some (lambda (part) (has-angle part x)) (cdr e)))))
 
@@ -548,12 +549,15 @@
             (%sec (divided 1 (of '%cos)))
             (%csc (divided 1 (of '%sin)))
             (t (simplifya (cons (list (caar e)) parts) nil)))))))
-; Maxima's own way takes minutes for x sqrt(4 - x) = 2, which is a cubic equation without its root.
+; Maxima's own way takes minutes for x sqrt(4 - x) = 2, which is a cubic equation without its root, and finds nothing for the
+; sqrt((1 + 4 z^2 r^2)/((1 - r^2)^2 + 4 z^2 r^2)) = 1/10 of a spring below a machine.
 (defun from-poly-solve (equation x)
-  (let ((polynomial (and (base-of-radical equation x) (null (remove x (variables-in equation))) (without-roots equation x))))
-    (if (and polynomial (is-polynomial-fraction polynomial x) (not (is-zero polynomial)))
-        (let ((*notes* nil) (*has-decimals* *has-decimals*)) (mapcar 'car (solve-fraction (list '(mequal simp) polynomial 0) x)))
-        (from-maxima-solve equation x))))
+  (let* ((letters (remove x (variables-in equation)))
+         (polynomial (and (null letters) (base-of-radical equation x) (without-roots equation x))))
+    (cond ((and polynomial (is-polynomial-fraction polynomial x) (not (is-zero polynomial)))
+           (let ((*notes* nil) (*has-decimals* *has-decimals*)) (mapcar 'car (solve-fraction (list '(mequal simp) polynomial 0) x))))
+          ((and letters (mapcar 'car (short-enough (mapcar 'list (from-roots equation x))))))
+          (t (from-maxima-solve equation x)))))
 (defun from-maxima-solve (equation x)
   (let* ((quotient (in-sines equation))
          (solved (attempted '$to_poly_solve (if (alike1 quotient equation) equation ($num ($ratsimp (difference-of quotient)))) x))
@@ -589,12 +593,16 @@
   (cond ((atom e) (if (and (symbolp e) e (> (length (symbol-name e)) 2) (string= "$%Z" (subseq (symbol-name e) 0 3))) (adjoin e found) found))
         (t (dolist (part (cdr e) found) (setq found (period-constants part found))))))
 
-; An imaginary period leads to no other real solution, nor does one within an exponent: e^(3 + 2 pi i c).
+; An imaginary period leads to no other real solution, nor does one within an exponent: e^(3 + 2 pi i c). That of
+; e^(t sqrt(z^2 - 1)) = 1 is real where z < 1.
 (defun without-imaginary-periods (values)
   (dolist (constant (period-constants (make-list-of values)) values)
-    (when (or (some (lambda (value) (involves (change-by constant value) '$%i)) values)
+    (when (or (some (lambda (value) (has-imaginary-turns constant value)) values)
               (every (lambda (value) (does-nothing constant value)) values))
       (setq values (mapcar (lambda (value) (maxima-substitute 0 constant value)) values)))))
+(defun has-imaginary-turns (constant value)
+  (let ((change (change-by constant value)))
+    (and (involves change '$%i) (not (and (is-ever-real change) (is-ever-real (maxima-substitute 1 constant value)))))))
 ; Maxima derives by letters alone.
 (defun change-by (constant value)
   ($expand (maxima-substitute 0 '$turn ($diff (maxima-substitute '$turn constant value) '$turn))))
