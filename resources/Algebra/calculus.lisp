@@ -929,38 +929,45 @@
 ; All places where x + |x| is flat are as good as the one where they end.
 (defun is-place (value) (= (length (constants-of value)) (length (period-constants value))))
 (defun solved-places (e x)
-  (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) e 0)) x)))))
+  (let ((outcome (catch 'refused (list 'found (as-assumed (list x) (solve-single (list (list '(mequal simp) e 0)) x))))))
     (cond ((eq (car outcome) 'found) (remove-if-not (lambda (s) (and (sure-real-at (car s)) (is-place (car s)))) (cadr outcome)))
           ((not (member (car outcome) '("nosolution" "nosolution-real") :test 'equal)) (refuse "unsolved")))))
 (defun edges-in (e x)
   (unless (or (atom e) (freeof x e))
     (let ((inner (mapcan (lambda (part) (edges-in part x)) (cdr e))))
       (if (or (is-call e 'mabs) (and (is-call e 'mexpt) (is-call (caddr e) 'rat))) (adjoin (cadr e) inner :test 'alike1) inner))))
+; The ends that x is given are edges, too.
 (defun extreme-of (f variable sign)
   (let* ((x (letter (car (letters-of-space variable))))
-         (places (mapcan (lambda (e) (solved-places e x)) (cons (derivative f x 1) (edges-in f x))))
+         (conditions (loop for fact in *assumptions* when (and (is-inequality fact) (involves fact x)) collect (difference-of fact)))
+         (ends (mapcan (lambda (e) (real-zeros e x *far-places*)) conditions))
+         (places (mapcan (lambda (e) (solved-places e x)) (cons (derivative f x 1) (append (edges-in f x) conditions))))
          (found (loop for (place) in places
-                      append (mapcar (lambda (at) (cons (maxima-substitute at x f) at)) (places-of-one-value place f x)))))
+                      append (loop for at in (places-of-one-value place f x) for value = (attempt (maxima-substitute at x f))
+                                   when (and value (real-at value)) collect (cons value at)))))
     (when (cdr (variables-in f)) (refuse "unsolved"))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
       (flet ((is-beyond (at)
                (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at))))
                  (and value
                       (with-value (x at)
-                        (and (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (magnitude-of f)))) (stays-real f)))))))
+                        (and (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (magnitude-of f)))) (stays-real f)
+                             (every 'holds *assumptions*)))))))
         (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*)
-                     (notany #'is-beyond (turns-away (cdr best) f x)))
+                     (notany #'is-beyond (mapcan 'places-beside ends)) (notany #'is-beyond (turns-away (cdr best) f x)))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
+      (unless (constants-of (cdr best)) (setq *notes* (remove "conditional" *notes* :test 'equal :key 'car)))
       (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))
 ; Of sin(x) + 1/x^2 each turn has another value.
 (defun turns-away (place f x)
   (let ((at (real-at (without-idle-periods place))) (turn (whole-turn f x)))
     (and at turn (loop for count in '(-100 -10 -1 1 10 100) collect (+ at (* count turn))))))
-; The slope of sqrt(2 + cos(x)) is zero at pi c, where every second value is the largest.
+; The slope of sqrt(2 + cos(x)) is zero at pi c, where every second value is the largest. Of e^-t sin(t) each is another one.
 (defun places-of-one-value (place f x)
   (let ((constant (car (period-constants place))))
-    (or (and constant
-             (loop for count from 1 to 12
-                   for places = (loop for i below count collect (period-sum (maxima-substitute i constant place) (times count (change-by constant place))))
-                   when (every (lambda (at) (does-nothing constant (maxima-substitute at x f))) places) return places))
-        (list place))))
+    (cond ((null constant) (list place))
+          ((loop for count from 1 to 12
+                 for places = (loop for i below count collect (period-sum (maxima-substitute i constant place) (times count (change-by constant place))))
+                 when (every (lambda (at) (does-nothing constant (maxima-substitute at x f))) places) return places))
+          (t (loop for i from -12 to 12 for at = (maxima-substitute i constant place)
+                   when (with-value (x (real-at at)) (every 'holds *assumptions*)) collect at)))))
