@@ -444,20 +444,26 @@
                      (mapcar (lambda (factor) (from-formulas (list '(mequal simp) factor 0) x)) factors))))
     (and (every 'consp found) (apply 'append found))))
 
-; The unknown stands in one power alone, whose exponent has letters: (1 - a) (k/n)^a = w.
+; The unknown stands in one power alone, which has one value for it at most: the exponent has letters, as in
+; (1 - a) (k/n)^a = w, or lies between -1 and 1, as in x^(1/3) y^(2/3) = 10.
 (defun from-power (equation x)
-  (let ((powers (remove-duplicates (powers-with-letters equation x) :test 'alike1)))
+  (let ((powers (remove-duplicates (powers-to-undo equation x) :test 'alike1)))
     (when (and powers (null (cdr powers)))
       (destructuring-bind (base exponent) (cdar powers)
         (let* ((size (letter-for (car powers))) (rest (put-letter (car powers) size (difference-of equation)))
                (found (and (freeof x rest) (from-formulas (list '(mequal simp) base size) x))))
           (when (consp found)
-            (loop for value in (explicit-solutions (list '(mequal simp) rest 0) size)
-                  append (mapcar (lambda (f) (maxima-substitute (raised value (divided 1 exponent)) size f)) found))))))))
-(defun powers-with-letters (e x)
+            (loop for value in (explicit-solutions (list '(mequal simp) rest 0) size) for power = (undone-power value exponent)
+                  when power append (mapcar (lambda (f) (maxima-substitute power size f)) found))))))))
+(defun undone-power (value exponent)
+  (cond ((not (is-rational exponent)) (raised value (divided 1 exponent)))
+        ((> (fraction-from exponent) 0)
+         (let* ((power (raised value (divided 1 exponent))) (other (plain (attempted '$radcan power)))) (if (and other (are-same power other)) other power)))
+        ((not (eql value 0)) (undone-power (divided 1 value) (difference exponent))))) ; 1/sqrt(x) is never 0
+(defun powers-to-undo (e x)
   (cond ((or (atom e) (freeof x e)) nil)
-        ((and (is-call e 'mexpt) (freeof x (caddr e)) (variables-in (caddr e))) (list e))
-        (t (mapcan (lambda (part) (powers-with-letters part x)) (cdr e)))))
+        ((and (is-call e 'mexpt) (freeof x (caddr e)) (or (variables-in (caddr e)) (and (is-radical e) (< -1 (fraction-from (caddr e)) 1)))) (list e))
+        (t (mapcan (lambda (part) (powers-to-undo part x)) (cdr e)))))
 
 (defvar *needs-all* nil "Whether a solution more would change the answer.")
 (defun need-all-solutions () (when *needs-all* (refuse "unsure")))
