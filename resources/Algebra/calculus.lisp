@@ -515,8 +515,10 @@
     (> changes 3)))
 ; The last number before there is none, as of e^x, is still larger than those before it.
 (defun grows-beyond-numbers (function begin)
-  (let ((sizes (loop for p = begin then (* 2 p) repeat 40 for v = (funcall function p) while v collect (* p (abs v)))))
-    (and (< 4 (length sizes) 40) (> (car (last sizes)) 1d20) (apply '< (last sizes 3)))))
+  (let* ((values (loop for p = begin then (* 2 p) repeat 40 for v = (funcall function p) collect (and v (* p (abs v)))))
+         (end (position nil values)) (sizes (subseq values 0 end)))
+    ; 1000^k/k! falls again.
+    (and end (> end 4) (every 'null (nthcdr end values)) (> (car (last sizes)) 1d20) (apply '< (last sizes 3)))))
 ; What doesn't become smaller has no sum, though its limit would be drawn to one: that of 1 - 3 + 9 - 27 to 1/4.
 (defun become-smaller (sizes)
   (let ((third (floor (length sizes) 3)))
@@ -832,11 +834,12 @@
             (is-sure (note "decimals") (setq *has-decimals* t) number)
             (t (refuse "unsure"))))))
 
+; Near a large number there is always such a fraction.
 (defun recognised (number is-sure)
   (when is-sure
     (dolist (constant (list 1 '$%e '$%pi (raised '$%pi 2) (raised '$%e -1) (call-of '%log 2) (raised '$%pi 4)))
       (let* ((ratio (/ number (number-at constant))) (fraction (fraction-from (fraction-of (/ (fround (* ratio 5040)) 5040)))))
-        (when (and (/= fraction 0) (is-near ratio fraction 1d-12)) (return (times (number-of fraction) constant)))))))
+        (when (and (< 0 (abs (numerator fraction)) 10000000) (is-near ratio fraction 1d-12)) (return (times (number-of fraction) constant)))))))
 
 ; What is left of the sum up to n where all that depends on n is gone, as of q^k where |q| < 1.
 (defun rest-of-sum (f k from)
@@ -868,7 +871,7 @@
                      do (let ((v (funcall term (+ from i))))
                           (unless v (return-from number-of-sum nil))
                           (incf sum v) (push sum sums) (push (abs v) sizes)))
-               (if (is-near (first sums) (nth 20 sums) 1d-15) (values (first sums) t)
+               (if (and (/= (first sums) 0) (is-near (first sums) (nth 20 sums) 1d-15)) (values (first sums) t)
                    (if (is-of-one-sign term from) (slow-sum term from)
                        (and (become-smaller (nreverse sizes)) (drawn-to-limit (nreverse sums))))))))))
 ; Times its place, of a few beside each other, since some may be nothing.
@@ -880,16 +883,16 @@
          (least (* 1d-9 (reduce 'max values :key 'abs))))
     (or (notany (lambda (v) (< v (- least))) values) (notany (lambda (v) (> v least)) values))))
 
-; Sums of 2^n terms, drawn to their limit after Richardson.
+; Sums of 2^n terms, drawn to their limit after Richardson. Those of 1000^k/k! e^-1000 begin with many zeros.
 (defun slow-sum (term from &optional (most-doublings 13))
   (let ((rows nil) (sum 0d0) (i from) (previous nil))
     (loop for level from 3 to most-doublings
           do (loop while (< i (+ from (expt 2 level))) do (let ((v (funcall term i))) (unless v (return-from slow-sum nil)) (incf sum v)) (incf i))
-             (when (and previous (is-near sum (car previous) 1d-14)) (return-from slow-sum (values sum t)))
+             (when (and previous (/= sum 0) (is-near sum (car previous) 1d-14)) (return-from slow-sum (values sum t)))
              (let ((row (list sum)) (power 2d0))
                (dolist (former previous) (push (/ (- (* power (car row)) former) (- power 1)) row) (setq power (* power 2)))
                (setq row (nreverse row))
-               (when (and previous (> level 7) (is-near (car (last row)) (car (last previous)) 1d-11))
+               (when (and previous (/= sum 0) (> level 7) (is-near (car (last row)) (car (last previous)) 1d-11))
                  (return-from slow-sum (values (car (last row)) t)))
                (setq previous row)
                (push (car (last row)) rows)))

@@ -93,14 +93,23 @@
   (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
     (and digits (> (length name) 2) (char= (char name 1) #\%) (mod (parse-integer name :start digits) 5))))
 
-; Of 2^n 3^-n neither factor is a number where n is large: their exponents are added first.
+; Of 2^n 3^-n and 100^n/n! neither factor is a number where n is large: their exponents are added first.
 (defun calculate-product (factors)
   (let ((product 1d0) (exponent nil))
     (dolist (factor factors)
-      (let ((base (and (is-call factor 'mexpt) (not (is-rational (caddr factor))) (calculate (cadr factor)))))
-        (if (or (null base) (zerop base)) (setq product (* product (calculate factor)))
-            (setq exponent (+ (or exponent 0) (* (calculate (caddr factor)) (if (eq (cadr factor) '$%e) 1 (log base))))))))
+      (let ((more (exponent-in factor)))
+        (if more (setq exponent (+ (or exponent 0) more)) (setq product (* product (calculate factor))))))
     (if exponent (* product (exp exponent)) product)))
+(defun exponent-in (factor)
+  (if (is-call factor 'mexpt)
+      (let ((base (cadr factor)) (power (caddr factor)))
+        (cond ((eq base '$%e) (calculate power))
+              ((is-call base 'mfactorial) (let ((size (exponent-in base))) (and size (* (calculate power) size))))
+              ((not (is-rational power)) (let ((x (calculate base))) (and (not (zerop x)) (* (calculate power) (log x)))))))
+      (and (is-call factor 'mfactorial) (let ((n (real-argument (cadr factor)))) (and (> n 50) (log-of-factorial n))))))
+; After Stirling.
+(defun log-of-factorial (n)
+  (+ (* n (- (log n) 1)) (/ (log (* 2 pi-number n)) 2) (/ 1 12 n) (/ -1 360 (expt n 3)) (/ 1 1260 (expt n 5))))
 
 (defun is-beyond-numbers (e) (and (is-call e 'mfactorial) (> (real-argument (cadr e)) 170)))
 (defun calculate-power (base exponent)
@@ -125,6 +134,11 @@
 
 (defun real-argument (e) (let ((x (calculate e))) (if (< (abs (imagpart x)) 1d-12) (realpart x) (no-value))))
 
+; Steps lie at whole and half numbers, where lost digits would decide: in numbers 100 5^-2 is a little less than 4.
+(defun argument-of-steps (e)
+  (let* ((x (real-argument e)) (step (/ (fround (* 2 x)) 2)))
+    (if (<= (abs (- x step)) (* 1d-14 (abs x))) step x)))
+
 (defun calculate-other (e)
   (case (caar e)
     (($realpart %realpart) (realpart (calculate (cadr e))))
@@ -133,8 +147,9 @@
     (($carg %carg) (phase (calculate (cadr e))))
     ((%atan2 $atan2) (cl:atan (real-argument (cadr e)) (real-argument (caddr e))))
     ((%signum) (let ((x (real-argument (cadr e)))) (cond ((plusp x) 1d0) ((minusp x) -1d0) (t 0d0))))
-    (($floor %floor) (float (floor (real-argument (cadr e))) 1d0))
-    (($ceiling %ceiling) (float (ceiling (real-argument (cadr e))) 1d0))
+    (($floor %floor) (ffloor (argument-of-steps (cadr e))))
+    (($ceiling %ceiling) (fceiling (argument-of-steps (cadr e))))
+    (($round %round) (fround (argument-of-steps (cadr e))))
     (($min %min) (reduce 'min (mapcar 'real-argument (cdr e))))
     (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
     (mfactorial (if (is-beyond-numbers e) (no-value) (calculate-special e)))

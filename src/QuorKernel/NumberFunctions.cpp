@@ -168,8 +168,10 @@ ExprRef raise(ExprObject const* call, EvaluationData&)
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
     const double base = call->partReal(1), exponent = call->partReal(2), value = std::pow(base, exponent);
-    const bool isDefined = std::isfinite(value) && (base != 0 || exponent > 0);
-    const bool isTooSmall = value == 0 && base != 0;
+    // Doubles have few digits of 0.5^1070, and none of 0.5^2000.
+    const bool isTooSmall = base != 0 && std::abs(value) < std::numeric_limits<double>::min();
+    const bool isDefined =
+        std::isfinite(value) && (base != 0 || exponent > 0) && !(isTooSmall && keepsExact());
     const bool isWhole = areKnownIntegers(call) && value == std::trunc(value) && !isTooSmall;
     return isDefined ? exactOr(makeNumber(value, isWhole), call) : nullptr;
 }
