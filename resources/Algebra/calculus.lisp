@@ -416,9 +416,10 @@
           ((or (< 1d-27 best 1d-3) (< 1d3 best 1d27)) (expt 2 (round (log best 2))))
           (t 1))))
 
-; Without an end where that is nil.
+; Without an end where that is nil. The borders of cases lie before the tail, which would jump there.
 (defun number-between (f x a b)
-  (let* ((peaks (peaks-between f x a b))
+  (let* ((peaks (append (peaks-between f x a b)
+                        (remove-if (lambda (at) (or (and a (<= at a)) (and b (>= at b)))) (mapcar 'real-at (borders-of f x)))))
          (low (or a (- (reduce 'min peaks :initial-value (min 0d0 (or b 0d0))) 1)))
          (high (or b (+ (reduce 'max peaks :initial-value (max 0d0 (or a 0d0))) 1)))
          (breaks (breaks-between f x low high))

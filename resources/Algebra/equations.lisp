@@ -490,13 +490,18 @@
                      (t (return-from from-logarithms nil)))))
     (explicit-solutions (plus exponents (logarithm (plain ($ratsimp others))) (times 2 '$%pi '$%i '$%z1)) x)))
 
-; One for all that the same part with the unknown stands in: 2 a e^x - b e^x is (2 a - b) e^x.
+; One for all that the same part with the unknown stands in: 2 a e^x - b e^(x + c) is (2 a - b e^c) e^x.
 (defun terms-by-powers (sum x)
   (let ((groups nil))
     (dolist (term (if (is-call sum 'mplus) (cdr sum) (list sum)) (loop for (part . factor) in (reverse groups) collect (times part factor)))
-      (let* ((part (apply 'times (remove-if (lambda (factor) (freeof x factor)) (if (is-call term 'mtimes) (cdr term) (list term)))))
+      (let* ((part (apply 'times (mapcar (lambda (factor) (power-with x factor)) (if (is-call term 'mtimes) (cdr term) (list term)))))
              (group (assoc part groups :test 'alike1)) (factor (divided term part)))
         (if group (setf (cdr group) (plus (cdr group) factor)) (push (cons part factor) groups))))))
+(defun power-with (x factor)
+  (cond ((freeof x factor) 1)
+        ((and (is-call factor 'mexpt) (freeof x (cadr factor)) (is-call (caddr factor) 'mplus))
+         (raised (cadr factor) (sum-of-all (remove-if (lambda (term) (freeof x term)) (cdaddr factor)))))
+        (t factor)))
 
 ; The unknown stands in logarithms alone: ln(p) - ln(k - p) = r t.
 (defun from-exponentials (equation x)

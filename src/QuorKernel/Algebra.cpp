@@ -400,6 +400,7 @@ ExprRef derivativeWithValues(ExprObject const* call, EvaluationData&)
 {
     const std::vector<ExprRef> orders = ArgumentsOf(call->part(1));
     ExprRef function(call->part(2));
+    const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
     if (function->isCallOf(Symbol::Function, 1))
         function = MakeFunctionExpr(Symbol::Function, Evaluate(function->part(1)));
     return MakeFunctionExpr(MakeFunctionExpr("Derivative", std::span(orders)), std::move(function));
@@ -621,6 +622,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     OpenSymbols open(Kernel::running().values.open);
     for (ExprRef const& letter : letters)
         open.add(letter.get());
+    const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
     for (ExprRef& argument : arguments)
         argument = EvaluateInFrontEnd(withEquations(argument.get()).get(), data);
     ExprRef withValues = MakeFunctionExpr(call->head(), std::span(arguments));
@@ -807,7 +809,10 @@ ExprRef WithExactValues(ExprObject const* value)
         const Temporarily inDecimals(kernel.keepsExact, false);
         return Evaluate(labelled.get());
     }
-    return ExprMapParts(value, WithExactValues);
+    const ExprRef exact = ExprMapParts(value, WithExactValues);
+    const bool isKnownNow = value->hasHead("Piecewise") && (exact->contains(BuiltinSymbol(Symbol::True)) ||
+                                                            exact->contains(BuiltinSymbol(Symbol::False)));
+    return isKnownNow ? Evaluate(exact.get()) : exact; // as T < T
 }
 
 // Whether it holds a function that looks at the parts of complex numbers.

@@ -413,6 +413,9 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     for (int i = 1; isFunction && i <= target->length(); ++i)
         toCome.add(target->part(i, 1));
     ExprRef value(call->part(2));
+    OpenSymbols called(Kernel::running().values.called);
+    if (isFunction && !value->contains(call->part(1))) // f(x) = 2 f(x) changes the one that was there
+        called.add(target->head());
     std::shared_ptr<WrittenForm const> written;
     std::optional<HeldReports> reasons;
     if (isFunction)
@@ -495,6 +498,7 @@ ExprRef clear(ExprObject const* call, EvaluationData&)
 void carryOut(ExprObject const* part, EvaluationData& data)
 {
     Kernel& kernel = Kernel::running();
+    const Temporarily steps(kernel.values.areCasesFormulas, false);
     const ExprRef value = valueOf(part, data);
     OpenSymbols parameters(kernel.values.open); // they need no values
     for (ExprRef const& parameter : ParametersDefinedBy(part))
@@ -534,6 +538,33 @@ bool hasOpenSlot(ExprRef const& value)
            std::ranges::any_of(ArgumentsOf(value.get()), hasOpenSlot);
 }
 
+ExprRef valueOfOpenCase(ExprObject const* part, EvaluationData& data)
+{
+    SymbolValues& values = Kernel::running().values;
+    OpenSymbols entered(values.entered);
+    for (ExprRef const& function : values.called)
+        entered.add(function.get());
+    try {
+        return valueOf(part, data);
+    } catch (ReturnSignal const&) { // it returns only where the case holds
+        return part;
+    }
+}
+
+// The condition has the values that hold now, and so have the letters of what waits for it. Functions are
+// called later, and steps of a program taken.
+ExprRef withValuesOfLetters(ExprObject const* part, EvaluationData& data)
+{
+    if (part->isSymbol() && !Kernel::running().values.get(part).isFunction())
+        return valueOf(part, data);
+    if (part->isAtom() || part->isPackedArray() || !(IsFormula(part) || part->isCallOf("If")))
+        return part;
+    OpenSymbols open(Kernel::running().values.open);
+    for (ExprRef const& letter : LettersOfCall(part))
+        open.add(letter.get());
+    return ExprMapParts(part, [&data](ExprObject const* inner) { return withValuesOfLetters(inner, data); });
+}
+
 ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || call->length() > 4)
@@ -545,7 +576,14 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
     if (branch <= call->length())
         return valueOf(call->part(branch), data);
-    return branch == 3 ? ExprRef(Symbol::Null) : withLocalValues(ExprReplacePart(call, 1, condition));
+    if (branch == 3)
+        return Symbol::Null;
+    std::vector<ExprRef> parts = ArgumentsOf(call);
+    parts.front() = condition;
+    for (ExprRef& part : std::span(parts).subspan(1))
+        part = Kernel::running().values.areCasesFormulas ? valueOfOpenCase(part.get(), data)
+                                                         : withValuesOfLetters(part.get(), data);
+    return withLocalValues(MakeFunctionExpr(call->head(), std::span(parts)));
 }
 
 // Piecewise[{{value, condition}, …}, otherwise]: the first value whose condition holds, and 0 where none
@@ -559,19 +597,22 @@ ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
         return nullptr;
     ExprRef otherwise;
     std::vector<ExprRef> open;
+    const auto valueOfRest = [&](ExprObject const* part) {
+        return open.empty() ? valueOf(part, data) : valueOfOpenCase(part, data);
+    };
     for (ExprRef const& piece : ArgumentsOf(pieces.get())) {
         if (!piece->isListOf(2))
             return nullptr;
         const ExprRef condition = valueOf(AsCondition(piece->part(2)).get(), data);
         if (condition == Symbol::True) {
-            otherwise = valueOf(piece->part(1), data);
+            otherwise = valueOfRest(piece->part(1));
             break;
         }
         if (condition != Symbol::False)
-            open.push_back(MakeListExpr(valueOf(piece->part(1), data), condition));
+            open.push_back(MakeListExpr(valueOfOpenCase(piece->part(1), data), condition));
     }
     if (!otherwise && call->length() > 1) // only now: a function may call itself there
-        otherwise = valueOf(call->part(2), data);
+        otherwise = valueOfRest(call->part(2));
     if (open.empty())
         return otherwise ? otherwise : MakeIntegerExpr(0);
     return otherwise ? MakeFunctionExpr(call->head(), MakeListExpr(std::span(open)), otherwise)

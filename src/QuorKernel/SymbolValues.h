@@ -48,6 +48,11 @@ public:
     // These stand for themselves, whatever values they have: letters that something is about, and what is
     // being evaluated.
     std::vector<ExprRef> open, entered;
+    // Functions that are being called or defined. Where nobody knows yet which case holds, they don't call
+    // themselves again.
+    std::vector<ExprRef> called;
+    // Whether cases are part of a formula, as in integrate(if(x < a, b, 0), x), and no steps of a program.
+    bool areCasesFormulas = false;
     // Of the function that is being defined: what is given for them is still to come.
     std::vector<ExprRef> parameters;
     // Whether what a function is given may be a list: nothing is worked out then that holds open letters.

@@ -67,6 +67,8 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         valueNow(symbol, (isAsWritten ? written->formula : stored.expression).get(), stored);
     if (request->isSymbol())
         return value;
+    OpenSymbols called(kernel.values.called);
+    called.add(symbol);
     try {
         return Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
     } catch (ReturnSignal const& signal) {
