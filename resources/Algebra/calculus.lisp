@@ -938,8 +938,15 @@
 ; The smallest and the largest value: where the derivative is zero, at the ends of roots and where sizes turn, and far away.
 ; Angles have no digits left further out.
 
-(define |Minimize| (f variable) (extreme-of f variable 1))
-(define |Maximize| (f variable) (extreme-of f variable -1))
+(define |Minimize| (f variable) (extreme-where f variable 1))
+(define |Maximize| (f variable) (extreme-where f variable -1))
+; Conditions stand beside the function, as beside an equation: maximize({x (10 - 2x)^2, 0 < x < 5}, x).
+(defun extreme-where (f variable sign)
+  (if (is-list f)
+      (let ((conditions (relations-of (make-list-of (cddr f)))))
+        (unless (every 'is-inequality conditions) (refuse "unsolved"))
+        (let ((*assumptions* (append conditions *assumptions*))) (extreme-of (cadr f) variable sign)))
+      (extreme-of f variable sign)))
 ; All places where x + |x| is flat are as good as the one where they end.
 (defun is-place (value) (= (length (constants-of value)) (length (period-constants value))))
 (defun solved-places (e x)
