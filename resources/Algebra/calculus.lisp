@@ -950,13 +950,10 @@
 ; All places where x + |x| is flat are as good as the one where they end.
 (defun is-place (value) (= (length (constants-of value)) (length (period-constants value))))
 (defun solved-places (e x)
-  (let ((outcome (catch 'refused (list 'found (as-assumed (list x) (solve-single (list (list '(mequal simp) e 0)) x))))))
-    (cond ((eq (car outcome) 'found) (remove-if-not (lambda (s) (and (sure-real-at (car s)) (is-place (car s)))) (cadr outcome)))
-          ((not (member (car outcome) '("nosolution" "nosolution-real") :test 'equal)) (refuse "unsolved")))))
-(defun edges-in (e x)
-  (unless (or (atom e) (freeof x e))
-    (let ((inner (mapcan (lambda (part) (edges-in part x)) (cdr e))))
-      (if (or (is-call e 'mabs) (and (is-call e 'mexpt) (is-call (caddr e) 'rat))) (adjoin (cadr e) inner :test 'alike1) inner))))
+  (remove-if-not (lambda (s) (and (sure-real-at (car s)) (is-place (car s))))
+                 (as-assumed (list x) (solutions-or-none e x "nosolution" "nosolution-real"))))
+(defun edges-in (f x) (remove-duplicates (remove-if (lambda (e) (freeof x e)) (append (turns-in f) (radicands-in f))) :test 'alike1))
+(defun radicands-in (e) (unless (atom e) (append (and (is-radical e) (list (cadr e))) (mapcan 'radicands-in (cdr e)))))
 ; The ends that x is given are edges, too.
 (defun extreme-of (f variable sign)
   (let* ((x (letter (car (letters-of-space variable))))

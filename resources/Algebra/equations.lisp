@@ -969,11 +969,14 @@
     (car named)))
 
 (defun exact-zeros (e x)
-  (let* ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) e 0)) x))))
-         (values (and (eq (car outcome) 'found) (mapcar 'car (cadr outcome)))))
-    (when (or (some 'period-constants values) (not (member (car outcome) '(found "nosolution" "nosolution-real" "always") :test 'equal)))
-      (refuse "unsolved"))
+  (let ((values (mapcar 'car (solutions-or-none e x "nosolution" "nosolution-real" "always"))))
+    (when (some 'period-constants values) (refuse "unsolved"))
     (remove-if-not 'sure-real-at values)))
+; Where e is 0; nil where that is refused for one of these reasons.
+(defun solutions-or-none (e x &rest reasons)
+  (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) e 0)) x)))))
+    (cond ((eq (car outcome) 'found) (cadr outcome))
+          ((not (member (car outcome) reasons :test 'equal)) (refuse "unsolved")))))
 
 ; Zeros of what stands below a line, in a root or in a logarithm are such places, too.
 (defun places-of-change (e x)
