@@ -89,7 +89,7 @@
 (defun turns-in (f)
   (unless (atom f)
     (append (case (caar f)
-              ((mabs %signum $unit_step $hstep) (list (cadr f)))
+              ((mabs %signum $unit_step) (list (cadr f)))
               (($max $min) (loop for (a . others) on (cdr f) append (mapcar (lambda (b) (difference a b)) others)))
               (($floor $ceiling) (list (call-of '%sin (times '$%pi (cadr f)))))
               (piecewise (loop for piece in (cdadr f) append (differences-in (caddr piece)))))
@@ -104,7 +104,7 @@
 (defun branch-at (f x point)
   (flet ((value (e) (with-value (x point) (real-at e))) (part (e) (branch-at e x point)))
     (if (or (atom f) (freeof x f)) f
-        (let ((inside (and (member (caar f) '(mabs %signum $unit_step $hstep $floor $ceiling)) (value (cadr f)))))
+        (let ((inside (and (member (caar f) '(mabs %signum $unit_step $floor $ceiling)) (value (cadr f)))))
           (cond ((is-call f 'piecewise)
                  (let ((piece (with-value (x point) (find-if (lambda (piece) (holds (caddr piece))) (cdadr f))))) (part (if piece (cadr piece) (or (caddr f) 0)))))
                 ((is-call f '$max '$min)
@@ -156,8 +156,9 @@
         ((freeof x f) (times f x))
         (t (or (known-antiderivative f x) (refuse "noantiderivative")))))
 
+; Of a polylogarithm no real part is known.
 (defun real-form (e)
-  (if (involves e '$%i) (let ((real (attempted '$realpart e))) (or (and real (simplest real)) e)) e))
+  (let ((real (and (involves e '$%i) (attempted '$realpart e)))) (if (and real (not (has-noun real '%realpart '%imagpart))) (simplest real) e)))
 
 ; Not all functions of maxima's have a name here.
 (defun can-be-shown (e)
@@ -295,7 +296,8 @@
           (let* ((value (funcall candidate)) (at (and value (not (has-noun value '%integrate '%limit '%at)) (number-at value))))
             (when (and at number (or (involves f '$%i) (not (involves value '$%i))) (<= (abs (- at number)) (* (if is-sure 1d-8 1d-4) size)) (can-be-shown value))
               (return-from integral-of-numbers (simplest value)))))))
-    (unless is-sure (refuse "unsure"))
+    (unless is-sure
+      (return-from integral-of-numbers (simplest (or (in-time (integral-by-limit f x from to)) (refuse "unsure")))))
     (unless *has-decimals* (note "decimals"))
     (setq *has-decimals* t)
     (maxima-number number)))
@@ -315,6 +317,22 @@
 (defun difference-at-ends (whole x from to)
   (let ((a (end-value whole x from '$plus)) (b (end-value whole x to '$minus)))
     (and a b (difference b a))))
+
+; 1/(x ln(x)^2) falls so slowly that numbers never see enough of it. An antiderivative that has those of all but its ends is
+; sure, and has a limit or none.
+(defun integral-by-limit (f x from to)
+  (let ((whole (known-antiderivative f x)) (a (end-at from)) (b (end-at to)))
+    (flet ((rise (part)
+             (let* ((low (or a (- (min 0 (or b 0)) (/ 1 part)))) (high (or b (+ (max 0 (or a 0)) (/ 1 part)))) (short (* part (- high low)))
+                    (low (fraction-of (if a (+ low short) low))) (high (fraction-of (if b (- high short) high)))
+                    (value (number-at (difference (maxima-substitute high x whole) (maxima-substitute low x whole)))))
+               (values value (multiple-value-bind (number is-sure size) (number-of-integral f x low high)
+                               (and value is-sure (is-near value number 1d-8 size)))))))
+      (when whole
+        (multiple-value-bind (near is-right) (rise 1d-9)
+          (let* ((value (and is-right (difference-at-ends whole x from to))) (far (rise 1d-3)) (at (and value (number-at value))))
+            (cond ((and value far (or (involves value '$inf) (involves value '$minf)) (> (abs near) (abs far))) (refuse "diverges"))
+                  ((and at far (< (abs (- at near)) (abs (- at far)))) value))))))))
 
 ; Absolute values, and antiderivatives that jump: piece by piece, between the places where something is zero.
 (defun integral-in-pieces (f x from to)
@@ -398,9 +416,10 @@
            (multiple-value-bind (value is-sure size) (number-of-real-integral f x to from)
              (values (if (numberp value) (- value) value) is-sure size)))
           (t (let ((unit (unit-of-places f x a b)))
-               (if (= unit 1) (number-between f x a b)
-                   (number-between (times (number-of unit) (maxima-substitute (times (number-of unit) x) x f)) x
-                                   (and a (/ a unit)) (and b (/ b unit)))))))))
+               (if (= unit 1) (number-between f x from to)
+                   (flet ((in-units (end) (if (end-at end) (divided end (number-of unit)) end)))
+                     (number-between (times (number-of unit) (maxima-substitute (times (number-of unit) x) x f)) x
+                                     (in-units from) (in-units to)))))))))
 
 ; An atom ends at 10^-10 m, a line of light lies at 10^15 Hz: the unit in which f counts at about 1, a power of two, so that
 ; no digit changes. What counts as far as one can see, as sin(x/1000)/x does, is measured by its angles.
@@ -416,43 +435,58 @@
           ((or (< 1d-27 best 1d-3) (< 1d3 best 1d27)) (expt 2 (round (log best 2))))
           (t 1))))
 
-; Without an end where that is nil. The borders of cases lie before the tail, which would jump there.
-(defun number-between (f x a b)
-  (let* ((peaks (append (peaks-between f x a b)
+; The borders of cases lie before the tail, which would jump there.
+(defun number-between (f x from to)
+  (let* ((a (end-at from)) (b (end-at to))
+         (peaks (append (peaks-between f x a b)
                         (remove-if (lambda (at) (or (and a (<= at a)) (and b (>= at b)))) (mapcar 'real-at (borders-of f x)))))
          (low (or a (- (reduce 'min peaks :initial-value (min 0d0 (or b 0d0))) 1)))
          (high (or b (+ (reduce 'max peaks :initial-value (max 0d0 (or a 0d0))) 1)))
          (breaks (breaks-between f x low high))
          (inner (append breaks (remove-if (lambda (p) (find-if (lambda (other) (is-near p other 1d-9)) (list* low high breaks))) peaks)))
          (places (append (list low) (sort inner '<) (list high))) (sum 0d0) (sum-of-sizes 0d0) (is-sure t))
-    (flet ((gather (value &optional sure size)
+    (flet ((exactly (place) (cond ((eql place a) from) ((eql place b) to) (t (fraction-of place))))
+           (gather (value &optional sure size)
              (cond ((eq value 'diverges) (return-from number-between 'diverges))
                    ((null value) (return-from number-between nil)))
              (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (setq is-sure nil))))
-      (loop for (p q) on places while q do (multiple-value-call #'gather (piece-of-integral f x p q)))
+      (loop for (p q) on places while q do (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q))))
       (unless a (multiple-value-call #'gather (tail-of-integral f x low -1)))
       (unless b (multiple-value-call #'gather (tail-of-integral f x high 1))))
     (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) is-sure sum-of-sizes)))
 
-; Near an end the function may grow, but less than 1/distance does.
-(defun grows-too-fast (function length)
-  (let ((sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
-    (and (notany 'null sizes) (> (fourth sizes) 0) (loop for (a b) on sizes while b always (>= b (* 0.9d0 a))))))
+; Near an end the function may grow, but less than 1/distance does, and far away it has to fall faster: else it diverges, or is
+; slow, as x^-0.99 is, of which numbers never see enough. Each size, f(h) h, is that of a place so many times as near or far.
+(defun end-of-sizes (sizes times)
+  (let ((falls (and (notany 'null sizes) (> (car (last sizes)) 0)
+                    (loop for (a b) on sizes while b collect (if (zerop a) -1 (/ (log (/ a b)) (log times)))))))
+    (cond ((null falls) nil) ((some (lambda (fall) (> fall 0.05d0)) falls) nil) ((< (car (last falls)) 1d-4) 'diverges) (t 'slow))))
+(defun end-beside (function length)
+  (end-of-sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v))))) 100))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
-; the digits of x^2 - 1, but all of those of h^2 + 2 h.
-(defun beside-end (f x end)
-  (and (null (value-where f x end)) (/= end 0)
-       (attempt (plain ($ratsimp (maxima-substitute (plus x (fraction-of end)) x f))))))
-(defun piece-of-integral (f x a b)
-  (let ((behind-a (beside-end f x a)) (before-b (beside-end f x b)) (close (* 1d-2 (- b a))))
+; the digits of x^2 - 1, but all of those of h^2 + 2 h. Those of ln(1 + h) are calculated with more digits.
+(defun beside-end (f x end close)
+  (unless (real-at (attempt (maxima-substitute end x f)))
+    (let ((beside (attempt (plain ($ratsimp (maxima-substitute (plus x end) x f))))))
+      (flet ((short (distance) (value-where beside x distance))
+             (long (distance)
+               (with-value (x distance)
+                 (let ((value (with-many-digits beside (points-of (variables-in beside))))) (and value (real-at (attempted '$float value)))))))
+        (let ((value (and beside (short close))) (sure (and beside (long close))))
+          (cond ((and sure (not (and value (is-near value sure 1d-12)))) #'long)
+                (beside #'short)))))))
+(defun piece-of-integral (f x from to)
+  (let* ((a (real-at from)) (b (real-at to)) (close (* 1d-2 (- b a)))
+         (behind-a (beside-end f x from (* 1d-7 close))) (before-b (beside-end f x to (* -1d-7 close))))
     (labels ((at (point from-a from-b)
-               (cond ((and behind-a from-a (< from-a close) (= point (+ a from-a))) (value-where behind-a x from-a))
-                     ((and before-b from-b (< from-b close) (= point (- b from-b))) (value-where before-b x (- from-b)))
+               (cond ((and behind-a from-a (< from-a close) (= point (+ a from-a))) (funcall behind-a from-a))
+                     ((and before-b from-b (< from-b close) (= point (- b from-b))) (funcall before-b (- from-b)))
                      (t (value-where f x point)))))
-      (if (or (grows-too-fast (lambda (h) (at (+ a h) h nil)) (- b a)) (grows-too-fast (lambda (h) (at (- b h) nil h)) (- b a)))
-          'diverges
-          (catch 'no-value (complete-integral #'at a b))))))
+      (let ((ends (list (end-beside (lambda (h) (at (+ a h) h nil)) (- b a)) (end-beside (lambda (h) (at (- b h) nil h)) (- b a)))))
+        (cond ((member 'diverges ends) 'diverges)
+              ((member 'slow ends) nil)
+              (t (catch 'no-value (complete-integral #'at a b))))))))
 
 ; Over many short pieces when one is not enough.
 (defun complete-integral (function a b)
@@ -471,13 +505,11 @@
     (let* ((begin (abs (* sign start)))
            (begin (if (> (* sign start) 0) (* sign start) 1d0))
            (steady-turn (whole-turn f x)) (turn (or steady-turn (* 2 pi-number)))
-           (far (loop for p in '(1d3 1.7d4 3.1d5 7.7d6) collect (largest-from #'at p turn))))
+           (far (loop for p in '(1d3 1.7d4 3.1d5 7.7d6) collect (largest-from #'at p turn))) (end (end-of-sizes (cdr far) 20)))
       (declare (ignorable begin))
       (cond ((grows-beyond-numbers #'at begin) 'diverges)
             ((some 'null far) (multiple-value-bind (value is-sure) (tail-by-steps #'at begin) (values value is-sure)))
-            ((and (> (fourth far) 0) (>= (fourth far) (* 0.9d0 (third far))) (>= (third far) (* 0.9d0 (second far)))
-                  (not (swings #'at)))
-             'diverges)
+            ((and end (not (swings #'at))) (if (eq end 'slow) nil end))
             ((swings #'at)
              ; The last place is 25 times as far as the one before. What turns faster and faster, as sin(x^2), needn't fall.
              (let ((falls (<= (fourth far) (* 23 (third far)))))
@@ -929,11 +961,25 @@
 (define |LaplaceTransform| (f time s)
   (let* ((*is-generic* t) (value (attempted '$laplace f (letter time) (letter s))))
     (if (and value (not (has-noun value '%laplace '$laplace))) (simplest value) (refuse "unsure"))))
+; What e^(-2 s) stands beside begins at 2, and nothing begins before 0.
+(defun parts-by-delay (f s)
+  (let ((rate (exponential-rate f s)) (shift (letter-for (list f))))
+    (if (null rate) (list (cons 0 f))
+        (let* ((f (maxima-substitute shift (raised '$%e (times rate s)) f)) (part (attempted '$diff f shift)))
+          (unless (and part (freeof shift part) (< (or (real-at rate) -1) 0)) (refuse "unsure"))
+          (cons (cons (times -1 rate) part) (parts-by-delay (maxima-substitute 0 shift f) s))))))
+; s/(s + 1) doesn't fall to 0 far away: it begins with an impulse.
+(defun original-of (f s time delay)
+  (let* ((far-away (or (attempted '$limit f s '$inf) 0)) (impulse (if (real-at far-away) far-away 0)) (since (difference time delay))
+         (smooth (plain ($ratsimp (difference f impulse)))) (value (if (eql smooth 0) 0 (attempted '$ilt smooth s time))))
+    (unless (and value (not (has-noun value '%ilt '$ilt))
+                 (or (eql value 0) (are-same smooth (attempted '$laplace value time s) :only-positive t :tolerance 1d-6)))
+      (refuse "unsure"))
+    (plus (times impulse (call-of '$delta since))
+          (if (eql delay 0) value (times (maxima-substitute since time value) (call-of '$unit_step since))))))
 (define |InverseLaplaceTransform| (f s time)
-  (let* ((*is-generic* t) (value (attempted '$ilt f (letter s) (letter time))))
-    (if (and value (not (has-noun value '%ilt '$ilt))
-             (are-same f (attempted '$laplace value time s) :only-positive t :tolerance 1d-6))
-        (simplest value) (refuse "unsure"))))
+  (let ((*is-generic* t) (s (letter s)) (time (letter time)))
+    (simplest (sum-of-all (mapcar (lambda (part) (original-of (cdr part) s time (car part))) (parts-by-delay f s))))))
 
 ; The smallest and the largest value: where the derivative is zero, at the ends of roots and where sizes turn, and far away.
 ; Angles have no digits left further out.

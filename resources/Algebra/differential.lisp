@@ -31,6 +31,12 @@
         ((and (consp (car e)) (eq (caar e) '|Derivative|)) (cadr e))
         ((and (consp (car e)) (consp (caar e)) (eq (caaar e) '|Derivative|)) (list (cadar e) (cadr e)))
         (t (some 'slope-in (cdr e)))))
+; Beside y', y depends on the letter by which one derives, integrates or transforms, too.
+(defun letter-of-change (tree) (let ((range (caddr tree))) (if (consp range) (cadr range) range)))
+(defun depends-without-saying (tree)
+  (let ((slope (slope-in (cadr tree)))) (and (cddr tree) slope (symbolp slope) (not (eq slope (letter-of-change tree))))))
+(defun with-letter-of-functions (tree)
+  (list* (car tree) (cadr (with-variable-of-functions (list (car tree) (cadr tree) nil (letter-of-change tree)))) (cddr tree)))
 
 (define |DSolve| (equations functions variable)
   (let* ((x (letter variable)) (all (equations-of equations))

@@ -83,7 +83,7 @@
     (|Conjugate| $conjugate) (|Min| $min) (|Max| $max) (|Floor| $floor) (|Ceiling| $ceiling) (|Round| %round)
     (|Equal| mequal) (|Unequal| mnotequal) (|Less| mlessp) (|LessEqual| mleqp) (|Greater| mgreaterp)
     (|GreaterEqual| mgeqp) (|And| mand) (|Or| mor) (|Not| mnot) (|List| mlist)
-    (|UnitStep| $unit_step) (|HeavisideTheta| $hstep) (|DiracDelta| %delta) (|Piecewise| piecewise)))
+    (|HeavisideTheta| $unit_step) (|UnitStep| $unit_step) (|DiracDelta| $delta) (|Piecewise| piecewise)))
 (defvar *constants*
   '((|Pi| $%pi) (|E| $%e) (|I| $%i) (|EulerGamma| $%gamma) (|Infinity| $inf) (|ComplexInfinity| $infinity)
     (|Indeterminate| $und) (|Indeterminate| $ind) (|True| t) (|False| nil)))
@@ -191,6 +191,7 @@
         ((eq (car tree) '|Real|) (apply 'long-decimal (cdr tree)))
         ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
         ((member (car tree) '(|Solve| |NSolve|)) (evaluate-equations tree))
+        ((and (member (car tree) '(|D| |Integrate| |LaplaceTransform|)) (depends-without-saying tree)) (evaluate (with-letter-of-functions tree)))
         ((and (eq (car tree) '|D|) (cddr tree))
          (with-integrals (apply-head (car tree) (cons (evaluate-to-derive (cadr tree)) (mapcar 'evaluate (cddr tree))))))
         (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))

@@ -85,10 +85,10 @@
 (defun has-lost-bars (value base exponent)
   (and (has-noun base 'mabs) (not (has-noun value 'mabs))
        (eq (compare-values value (list '(mexpt simp) base exponent) :only-positive t) 'no)))
-; That of -a^2 - b^2, which maxima takes for 0 where it asks for a sign. It takes sqrt(a) for a size, which is complex for
+; That of 1 - sqrt(2), and of -a^2 - b^2, which maxima takes for 0 where it asks for a sign. It takes sqrt(a) for a size, which is complex for
 ; a negative a.
 (defun imaginary-root (base exponent)
-  (and (is-call exponent 'rat) (= (caddr exponent) 2) (has-variables base)
+  (and (is-call exponent 'rat) (= (caddr exponent) 2) (not (is-rational base))
        (member (attempted '$sign base) '($neg $nz))
        (let ((value (times (raised '$%i (cadr exponent)) (raised (times -1 base) exponent))))
          (unless (eq (compare-values value (list '(mexpt simp) base exponent)) 'no) value))))
@@ -116,7 +116,8 @@
       (let* ((is-number (or is-part-of-number (and (not (has-letters e)) (number-at e) (not (has-endless-power e)))))
              (is-sum-or-product (is-call e 'mplus 'mtimes 'mexpt))
              (parts (mapcar (lambda (part) (tidy-numbers part (and is-number is-sum-or-product))) (cdr e)))
-             (whole (cond ((every 'eq parts (cdr e)) e)
+             (whole (cond ((and is-number (is-call e 'mexpt) (apply 'imaginary-root parts)))
+                          ((every 'eq parts (cdr e)) e)
                           ((or is-number is-sum-or-product) (simplifya (cons (list (caar e)) parts) nil))
                           (t (cons (car e) parts))))
              (best whole))
@@ -143,7 +144,8 @@
 (defun logarithm (x)
   (cond ((eql x 0) (refuse "division"))
         ((is-list x) (make-list-of (mapcar 'logarithm (cdr x))))
-        (t (call-of '%log x))))
+        ((and (not (has-variables x)) (< (or (real-at x) 0) 0)) (plus (call-of '%log (times -1 x)) (times '$%i '$%pi)))
+        (t (numbers-together (call-of '%log x)))))
 ; Whole where it is: log(2, 32) is 5.
 (defun quotient-of-logs (x base)
   (let ((quotient (divided (logarithm x) (logarithm base))))

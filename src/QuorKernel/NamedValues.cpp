@@ -81,8 +81,11 @@ std::vector<std::string_view> NamedValueNames()
     std::vector<std::string_view> names;
     for (auto const& row : Directives)
         names.push_back(row.name);
+    for (auto const& row : Signs)
+        names.push_back(row.name);
     for (auto const& row : Constants)
-        names.emplace_back(row.name);
+        if (std::ranges::find(names, row.name) == names.end())
+            names.emplace_back(row.name);
     for (auto const& row : OtherNames)
         names.push_back(row.name);
     return names;
