@@ -723,6 +723,26 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     return isWrittenCall && call->second ? remarkOnCalledFormula(name) : std::nullopt;
 }
 
+// In 3 + 4i and 2 - j a number is added to a multiple of the letter.
+static std::optional<Remark> remarkOnComplexNumber(ExprObject const* sum, std::span<ExprRef const> letters)
+{
+    const std::vector<ExprRef> terms =
+        sum->isCallOf(Symbol::Plus) ? ArgumentsOf(sum) : std::vector<ExprRef>();
+    if (std::ranges::none_of(terms, [](ExprRef const& term) { return term->isNumber(); }))
+        return std::nullopt;
+    for (ExprRef const& term : terms) {
+        if (!term->isCallOf(Symbol::Times, 2) || !term->part(1)->isNumber())
+            continue;
+        const ExprRef letter = term->part(2);
+        const std::string_view name = letter->isSymbol() ? letter->text() : "";
+        if ((name == "i" || name == "j") && std::ranges::find(letters, letter) == letters.end() &&
+            !Kernel::running().values.get(letter.get()).expression)
+            return Remark{"letter",
+                          Told("Here {1} is a letter. The imaginary unit is I.", {std::string(name)})};
+    }
+    return std::nullopt;
+}
+
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
     if (input->isSymbol() || IsNameWithIndex(input))
@@ -734,6 +754,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
                       Told("This was calculated entry by entry, not as a product or power of matrices.") +
                           ' ' + Told(WayToAlgebraSystem)};
     if (std::optional<Remark> remark = remarkOnSign(input))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnComplexNumber(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
         return remark;
