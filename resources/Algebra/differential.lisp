@@ -5,7 +5,7 @@
 ; In trees that were typed, y and y'' may stand for y[x] and y''[x], and who writes y[x] has named both y and x.
 (defun with-variable-of-functions (tree)
   (destructuring-bind (equations &optional functions variable) (cdr tree)
-    (let* ((wanted (cond (functions) ((slope-in equations)) (t (refuse "nodifferential"))))
+    (let* ((wanted (cond (functions) ((slope-in equations)) (t (refuse "differential-variable"))))
            (all (if (and (consp wanted) (eq (car wanted) '|List|)) (cdr wanted) (list wanted)))
            (names (mapcar (lambda (f) (if (consp f) (car f) f)) all))
            (x (or variable (some (lambda (f) (and (consp f) (cadr f))) all) (refuse "differential-variable")))

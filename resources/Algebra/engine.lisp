@@ -180,6 +180,7 @@
   (unless (eq *has-decimals* t) (setq *has-decimals* (min digits (or *has-decimals* digits))))
   (number-of (* whole (expt 10 power))))
 
+(defvar *functions* nil) ; that are looked for: C(0) is a value of one, and no constant
 (defun evaluate (tree)
   (cond ((integerp tree) tree)
         ((floatp tree) (setq *has-decimals* t) (fraction-of tree))
@@ -189,7 +190,9 @@
         ((consp (car tree)) (evaluate-call-of-call tree))
         ((member (car tree) '(|Function| |Slot|)) (refuse "function"))
         ((eq (car tree) '|Real|) (apply 'long-decimal (cdr tree)))
-        ((eq (car tree) '|DSolve|) (apply-head (car tree) (mapcar 'evaluate (cdr (with-variable-of-functions tree)))))
+        ((eq (car tree) '|DSolve|)
+         (let ((whole (with-variable-of-functions tree)))
+           (apply-head (car tree) (let ((*functions* (caddr whole))) (mapcar 'evaluate (cdr whole))))))
         ((member (car tree) '(|Solve| |NSolve|)) (evaluate-equations tree))
         ((and (member (car tree) '(|D| |Integrate| |LaplaceTransform|)) (depends-without-saying tree)) (evaluate (with-letter-of-functions tree)))
         ((and (eq (car tree) '|D|) (cddr tree))
@@ -295,7 +298,8 @@
 (defvar *last-constant* 0)
 (defun constant-symbol (symbol)
   (list '|C| (+ *last-constant* (cond ((eq symbol '$%c) 1) ((index-of-constant symbol)) (t (refuse "unsure"))))))
-(defun is-constant-of-result (tree) (and (consp tree) (eq (car tree) '|C|) (integerp (cadr tree))))
+(defun is-constant-of-result (tree) (and (consp tree) (eq (car tree) '|C|) (integerp (cadr tree)) (not (calls-c *functions*))))
+(defun calls-c (tree) (and (consp tree) (or (eq (car tree) '|C|) (some 'calls-c (cdr tree)))))
 (defun last-constant (tree)
   (cond ((symbolp tree)
          (or (and (eql (search "c`" (symbol-name tree)) 0) (parse-integer (symbol-name tree) :start 2 :junk-allowed t)) 0))

@@ -6,6 +6,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/WriteExpr.h"
 #include "Foundation/Temporarily.h"
+#include "QuorKernel/Differentials.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
@@ -326,7 +327,7 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
                 isDialogOver = true;
                 return;
             }
-            answerInput(input.get());
+            answerInput(input);
         }
     } catch (SyntaxFault const& fault) {
         report("Syntax", "sntx", fault.text);
@@ -396,13 +397,15 @@ bool Kernel::isStatement(ExprObject const* call) const
     return std::ranges::find(statements, ExprRef(call)) != statements.end();
 }
 
-void Kernel::answerInput(ExprObject const* written)
+void Kernel::answerInput(ExprRef written)
 {
+    written = WithDerivatives(written);
     const unsigned reportsBefore = reports;
     const Temporarily exact(keepsExact, algebra.isInstalled());
     hasNoValue = false;
-    const ExprRef input =
-        written->containsSymbolNamed("Out") ? carryOut([&] { return withResults(written); }) : written;
+    const ExprRef input = written->containsSymbolNamed("Out")
+                              ? carryOut([&] { return WithDerivatives(withResults(written.get())); })
+                              : written;
     LetterUses uses(values, input);
     const Temporarily used(letterUses, &uses);
     ExprRef value(input);

@@ -138,7 +138,7 @@ private:
     ExprRef evaluate(ExprObject const* expression);
     void answerInputs(std::function<std::vector<ExprRef>()> const& read);
     ExprRef withResults(ExprObject const* part);
-    void answerInput(ExprObject const* written);
+    void answerInput(ExprRef written);
     ExprRef remarked(ExprObject const* input, std::function<ExprRef()> const& work);
     void sendResult(ExprObject const* value);
 

@@ -4,6 +4,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Differentials.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/SchoolNotation.h"
@@ -144,20 +145,11 @@ Derivative derivativeIn(ExprObject const* box)
     return derivative;
 }
 
-// A letter without a value that is derived is an unknown function: dy/dx is y'(x).
 ExprRef derivativeOf(ExprRef const& function, std::span<ExprRef const> variable)
 {
     const ExprRef by = readParts(variable);
-    const bool isRepeated = by->isCallOf(Symbol::Power, 2);
-    const ExprRef letter = isRepeated ? ExprRef(by->part(1)) : by;
-    const ExprRef count = isRepeated ? ExprRef(by->part(2)) : MakeIntegerExpr(1);
-    if (function->isSymbol() && function != letter) {
-        const SymbolValues::Value value = Kernel::running().values.get(function.get());
-        if (!value.expression || value.isFunction())
-            return MakeFunctionExpr(MakeFunctionExpr(MakeFunctionExpr("Derivative", count), function),
-                                    letter);
-    }
-    return MakeFunctionExpr("D", function, MakeListExpr(letter, count));
+    return by->isCallOf(Symbol::Power, 2) ? DerivativeBy(by->part(1), by->part(2), function)
+                                          : DerivativeBy(by.get(), MakeIntegerExpr(1), function);
 }
 
 // Where the variable goes, perhaps from one side: 0⁺.

@@ -287,6 +287,14 @@ Remark remarkOnSeries()
                            "without them.")};
 }
 
+// round(x, 2)
+std::optional<Remark> remarkOnRounding(ExprObject const* call)
+{
+    if (!call->isCallOf("Round", 2))
+        return std::nullopt;
+    return Remark{"digits", Told("Round makes whole numbers. N shows as many digits as you want: N[Pi, 3].")};
+}
+
 std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
     if (call->hasHead("Import") || call->hasHead("ReadList"))
@@ -328,9 +336,8 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return Remark{
             "range",
             Told("A sum needs a range: Sum[n^2, {n, 1, 10}]. Total adds what is in a list: Total[x].")};
-    if (call->isCallOf("Round", 2))
-        return Remark{"digits",
-                      Told("Round makes whole numbers. N shows as many digits as you want: N[Pi, 3].")};
+    if (std::optional<Remark> remark = remarkOnRounding(call))
+        return remark;
     if (call->hasHead("Mod") && call->length() == 2 && call->part(1)->isNumber() &&
         call->part(2)->isNumber() && call->part(2)->realValue() != 0)
         return Remark{"digits",
@@ -571,6 +578,8 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
         return std::nullopt;
     if (formula->hasHead("O"))
         return remarkOnSeries();
+    if (std::optional<Remark> remark = remarkOnRounding(formula))
+        return remark;
     if (isCalculation(formula) && joinsConditions(formula))
         return remarkOnConditions();
     const auto isFunction = [](ExprRef const& factor) { return factor->isCallOf(Symbol::Function); };

@@ -1,0 +1,204 @@
+#include "QuorKernel/Differentials.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Algebra.h"
+#include "QuorKernel/IndexedLetters.h"
+#include "QuorKernel/Kernel.h"
+
+#include <algorithm>
+#include <iterator>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+// The x of dx; null for any other name, and for one that has a value.
+ExprRef letterOf(ExprObject const* differential)
+{
+    if (!differential->isSymbol() || Kernel::running().values.get(differential).expression)
+        return nullptr;
+    std::string name = differential->text();
+    const std::size_t sign = name.rfind('`') + 1;
+    if (name.size() < sign + 2 || name[sign] != 'd')
+        return nullptr;
+    return MakeSymbolExpr(name.erase(sign, 1));
+}
+
+bool isSign(ExprObject const* factor)
+{
+    const std::string_view name = factor->isSymbol() ? factor->text() : "";
+    return name.substr(name.rfind('`') + 1) == "d";
+}
+
+// What is divided by: dx, or dx² as a second one. Null for any other factor.
+struct Divisor
+{
+    ExprObject const* differential = nullptr;
+    int order = 0;
+};
+Divisor divisorIn(ExprObject const* factor)
+{
+    const auto isPower = [](ExprObject const* part) {
+        return part->isCallOf(Symbol::Power, 2) && part->part(2)->isMachineInteger();
+    };
+    if (!isPower(factor) || factor->partInteger(2) >= 0)
+        return {};
+    ExprObject const* const base = factor->part(1);
+    return isPower(base) ? Divisor{base->part(1), -factor->partInteger(2) * base->partInteger(2)}
+                         : Divisor{base, -factor->partInteger(2)};
+}
+
+bool isDivisor(ExprObject const* factor)
+{
+    ExprObject const* const differential = divisorIn(factor).differential;
+    return differential && letterOf(differential);
+}
+
+bool holdsDivisor(ExprObject const* part)
+{
+    if (part->isAtom() || part->isPackedArray())
+        return false;
+    for (int i = 1; i <= part->length(); ++i)
+        if (holdsDivisor(part->part(i)))
+            return true;
+    return isDivisor(part);
+}
+
+// Whether it stands anywhere but among factors, as in slope(dy, dx) = dy/dx and f(x + dx).
+bool isLetterIn(ExprObject const* part, ExprObject const* name)
+{
+    if (part->isAtom() || part->isPackedArray())
+        return false;
+    const bool isProduct = part->isCallOf(Symbol::Times) || part->isCallOf(Symbol::Power);
+    for (int i = 1; i <= part->length(); ++i)
+        if ((part->part(i) == name && !isProduct) || isLetterIn(part->part(i), name))
+            return true;
+    return false;
+}
+
+// By its values, too. Those that were looked at hold no such letter.
+bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<ExprRef>& seen)
+{
+    if (formula == letter)
+        return true;
+    if (formula->isSymbol()) {
+        if (std::ranges::find(seen, ExprRef(formula)) != seen.end())
+            return false;
+        seen.emplace_back(formula);
+        const SymbolValues::Value value = Kernel::running().values.get(formula);
+        return value.expression && !value.isData &&
+               (value.isFunction() || dependsOn(letter, value.expression.get(), seen));
+    }
+    if (formula->isAtom() || formula->isPackedArray())
+        return false;
+    const std::vector<ExprRef> parts = ArgumentsOf(formula);
+    return std::ranges::any_of(parts,
+                               [&](ExprRef const& part) { return dependsOn(letter, part.get(), seen); });
+}
+
+void addFactors(ExprObject const* product, std::vector<ExprRef>& factors)
+{
+    for (ExprRef const& factor : ArgumentsOf(product))
+        if (factor->isCallOf(Symbol::Times))
+            addFactors(factor.get(), factors);
+        else
+            factors.push_back(factor);
+}
+
+ExprRef productOf(std::span<ExprRef const> factors)
+{
+    return factors.size() == 1 ? factors.front() : MakeFunctionExpr(Symbol::Times, factors);
+}
+
+class Derivatives
+{
+public:
+    explicit Derivatives(ExprObject const* whole) : input(whole) {}
+
+    // These letters depend on each other.
+    ExprRef in(ExprObject const* part, std::vector<ExprRef> const& dependent = {}) const
+    {
+        if (part->isAtom() || part->isPackedArray())
+            return part;
+        const std::vector<ExprRef> letters = part->hasHead("DSolve") ? LettersOfCall(part) : dependent;
+        const ExprRef changed =
+            ExprMapParts(part, [&](ExprObject const* inner) { return in(inner, letters); });
+        if (!changed->isCallOf(Symbol::Times))
+            return changed;
+        std::vector<ExprRef> factors;
+        addFactors(changed.get(), factors);
+        bool isAny = false;
+        for (std::size_t i = factors.size(); i-- > 0;)
+            if (i < factors.size() && isDivisor(factors[i].get()))
+                isAny |= derive(factors, i, letters);
+        return isAny ? productOf(factors) : changed;
+    }
+
+private:
+    // Puts a derivative in the place of its factors, where they are one.
+    bool derive(std::vector<ExprRef>& factors, std::size_t below, std::vector<ExprRef> const& dependent) const
+    {
+        const Divisor divisor = divisorIn(factors[below].get());
+        const ExprRef letter = letterOf(divisor.differential), order = MakeIntegerExpr(divisor.order);
+        const auto depends = [&](ExprRef const& formula) {
+            std::vector<ExprRef> seen;
+            const bool isSought = std::ranges::find(dependent, letter) != dependent.end() &&
+                                  ContainsAnyLetter(formula.get(), dependent);
+            return isSought || dependsOn(letter.get(), formula.get(), seen);
+        };
+        if (isLetterIn(input, divisor.differential))
+            return false;
+        const auto line = factors.begin() + std::ptrdiff_t(below);
+        const auto above = std::find_if(factors.begin(), factors.end(), [&](ExprRef const& factor) {
+            const ExprRef function = divisor.order == 1 ? letterOf(factor.get()) : nullptr;
+            return function && depends(function) && !isLetterIn(input, factor.get());
+        });
+        if (above != factors.end()) { // dy/dx
+            *above = DerivativeBy(letter.get(), order, letterOf(above->get()));
+            factors.erase(line);
+            return true;
+        }
+        const auto sign = std::find_if(std::reverse_iterator(line), factors.rend(), [&](ExprRef const& factor) {
+            const bool isRaised = factor->isCallOf(Symbol::Power, 2) && factor->part(2) == order.get();
+            return isSign(isRaised ? factor->part(1) : factor.get());
+        });
+        if (sign == factors.rend())
+            return false;
+        // d(x² + x)/dx, or d/dx and all that stands behind it
+        const auto begin = sign.base() == line ? line + 1 : sign.base(),
+                   end = sign.base() == line ? factors.end() : line;
+        if (begin == end)
+            return false;
+        const ExprRef function = productOf(std::span(begin, end));
+        if (!depends(function))
+            return false;
+        *(sign.base() - 1) = DerivativeBy(letter.get(), order, function);
+        factors.erase(sign.base(), std::max(end, line + 1));
+        return true;
+    }
+
+    ExprObject const* input;
+};
+
+}
+
+ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef const& function)
+{
+    if (function->isSymbol() && function != letter) {
+        const SymbolValues::Value value = Kernel::running().values.get(function.get());
+        if (!value.expression || value.isFunction())
+            return MakeFunctionExpr(MakeFunctionExpr(MakeFunctionExpr("Derivative", order), function), letter);
+    }
+    return MakeFunctionExpr("D", function, MakeListExpr(letter, order));
+}
+
+ExprRef WithDerivatives(ExprRef const& input)
+{
+    return Kernel::running().algebra.isInstalled() && holdsDivisor(input.get())
+               ? Derivatives(input.get()).in(input.get())
+               : input;
+}
