@@ -293,7 +293,7 @@
           (*longest-search* (if (and is-sure *has-decimals*) internal-time-units-per-second *longest-search*)))
       (in-time
         (dolist (candidate (integral-candidates f x from to))
-          (let* ((value (funcall candidate)) (at (and value (not (has-noun value '%integrate '%limit '%at)) (number-at value))))
+          (let* ((value (attempt (funcall candidate))) (at (and value (not (has-noun value '%integrate '%limit '%at)) (number-at value))))
             (when (and at number (or (involves f '$%i) (not (involves value '$%i))) (<= (abs (- at number)) (* (if is-sure 1d-8 1d-4) size)) (can-be-shown value))
               (return-from integral-of-numbers (simplest value)))))))
     (unless is-sure
@@ -620,7 +620,7 @@
   (let ((found nil))
     (in-time
       (dolist (candidate (integral-candidates f x from to))
-        (let ((value (unwind-protect (funcall candidate) (clearsign))))
+        (let ((value (unwind-protect (attempt (funcall candidate)) (clearsign))))
           (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to *is-generic*))
             (unless (and found (involves value '$%i)) (setq found value))
             (when (or (involves f '$%i) (not (involves value '$%i))) (return))))))

@@ -225,7 +225,7 @@
   (let ((prime 1)) (dotimes (i n prime) (setq prime ($next_prime prime)))))
 (define |Divisors| (n) (make-list-of (sort (copy-list (cdr (mfuncall '$divisors (whole n)))) '<)))
 (define |FactorInteger| (n) ($ifactors (whole n)))
-(define |PowerMod| (base exponent modulus) ($power_mod (whole base) (whole exponent) (whole modulus)))
+(define |PowerMod| (base exponent modulus) (or ($power_mod (whole base) (whole exponent) (whole modulus)) (refuse "division")))
 (define |Mod| (a b)
   (when (eql b 0) (refuse "division"))
   (if (and (is-rational a) (is-rational b)) (number-of (mod (fraction-from a) (fraction-from b))) (call-of '$mod a b)))

@@ -236,7 +236,7 @@ constexpr MessageText messages[] = {
     {"differential", "This is a differential equation. What solves it is written {1}."},
     {"differential-variable", "Say which letter the function depends on: dsolve(y' = y, y, x)."},
     {"diverges", "This has no finite value."},
-    {"division", "This divides by zero."},
+    {"division", "This is not defined, as 1/0 is not."},
     {"failed", "This can't be worked out."},
     {"found", "There is no formula for all solutions of this. These were found, and there may be others."},
     {"function", "A function is written with its letter, as in f(t). Clear[f] makes a letter of f again."},
