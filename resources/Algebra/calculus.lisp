@@ -508,7 +508,7 @@
            (far (loop for p in '(1d3 1.7d4 3.1d5 7.7d6) collect (largest-from #'at p turn))) (end (end-of-sizes (cdr far) 20)))
       (declare (ignorable begin))
       (cond ((grows-beyond-numbers #'at begin) 'diverges)
-            ((some 'null far) (multiple-value-bind (value is-sure) (tail-by-steps #'at begin) (values value is-sure)))
+            ((some 'null far) nil)
             ((and end (not (swings #'at))) (if (eq end 'slow) nil end))
             ((swings #'at)
              ; The last place is 25 times as far as the one before. What turns faster and faster, as sin(x^2), needn't fall.

@@ -57,9 +57,13 @@
           ((> (fraction-from (caddr e)) 0) (or (ignore-errors (expt (magnitude-of (cadr e)) (fraction-from (caddr e)))) 0d0))
           (t (size)))))
 
+; Lisp's own fail where their values are too large: 1/cosh(1000) is 0.
+(defun large-sinh (x) (if (> (abs (realpart x)) 700) (/ (- (exp x) (exp (- x))) 2) (cl:sinh x)))
+(defun large-cosh (x) (if (> (abs (realpart x)) 700) (/ (+ (exp x) (exp (- x))) 2) (cl:cosh x)))
+(defun large-tanh (x) (if (> (abs (realpart x)) 20) (signum (realpart x)) (cl:tanh x)))
 (defvar *calculations*
   '((%sin . sin) (%cos . cos) (%tan . cl:tan) (%log . log) (%asin . cl:asin) (%acos . cl:acos) (%atan . cl:atan)
-    (%sinh . cl:sinh) (%cosh . cl:cosh) (%tanh . cl:tanh) (%asinh . cl:asinh) (%acosh . cl:acosh) (%atanh . cl:atanh)
+    (%sinh . large-sinh) (%cosh . large-cosh) (%tanh . large-tanh) (%asinh . cl:asinh) (%acosh . cl:acosh) (%atanh . cl:atanh)
     (mabs . abs)))
 (dolist (row *calculations*) (setf (get (car row) 'calculation) (cdr row)))
 
@@ -111,7 +115,7 @@
 (defun log-of-factorial (n)
   (+ (* n (- (log n) 1)) (/ (log (* 2 pi-number n)) 2) (/ 1 12 n) (/ -1 360 (expt n 3)) (/ 1 1260 (expt n 5))))
 
-(defun is-beyond-numbers (e) (and (is-call e 'mfactorial) (> (real-argument (cadr e)) 170)))
+(defun is-beyond-numbers (e) (and (is-call e 'mfactorial '%gamma) (> (real-argument (cadr e)) 171)))
 (defun calculate-power (base exponent)
   (cond ((and (is-beyond-numbers base) (is-rational exponent) (< (fraction-from exponent) 0)) 0d0) ; 1/200!
         ((integerp exponent)
@@ -152,13 +156,13 @@
     (($round %round) (fround (argument-of-steps (cadr e))))
     (($min %min) (reduce 'min (mapcar 'real-argument (cdr e))))
     (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
-    (mfactorial (if (is-beyond-numbers e) (no-value) (calculate-special e)))
+    ((mfactorial %gamma) (if (is-beyond-numbers e) (no-value) (calculate-special e)))
     (%cot (/ 1 (cl:tan (calculate (cadr e)))))
     (%sec (/ 1 (cos (calculate (cadr e)))))
     (%csc (/ 1 (sin (calculate (cadr e)))))
-    (%coth (/ 1 (cl:tanh (calculate (cadr e)))))
-    (%sech (/ 1 (cl:cosh (calculate (cadr e)))))
-    (%csch (/ 1 (cl:sinh (calculate (cadr e)))))
+    (%coth (/ 1 (large-tanh (calculate (cadr e)))))
+    (%sech (/ 1 (large-cosh (calculate (cadr e)))))
+    (%csch (/ 1 (large-sinh (calculate (cadr e)))))
     (%acot (cl:atan (/ 1 (calculate (cadr e)))))
     (%asec (cl:acos (/ 1 (calculate (cadr e)))))
     (%acsc (cl:asin (/ 1 (calculate (cadr e)))))
