@@ -241,7 +241,16 @@
 
 (defun explicit-solutions (equation x)
   (let ((solved (attempted '$solve equation x)))
-    (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved)))))
+    (when (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)))
+      (let ((values (mapcar (lambda (s) (with-name (caddr s))) (cdr solved)))) (and (notany 'null values) values)))))
+; The number whose error function is 9/10 has none.
+(defun with-name (value)
+  (if (can-be-shown value) value
+      (let ((number (attempted '$float value)))
+        (when (floatp number)
+          (unless *has-decimals* (note "decimals"))
+          (setq *has-decimals* t)
+          number))))
 
 (defconstant longest-solution 90)
 ; To simplify the roots of most polynomials of degree 4 takes seconds, and leaves them too long.
