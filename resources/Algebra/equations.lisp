@@ -75,8 +75,13 @@
     (make-list-of
       (put-letters letters named
         (if (or (cdr letters) with-lists)
-            (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters solution))) solutions)
-            (mapcar (lambda (solution) (solution-of (car letters) (car solution))) solutions))))))
+            (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters (mapcar 'with-name solution)))) solutions)
+            (mapcar (lambda (solution) (solution-of (car letters) (with-name (car solution)))) solutions))))))
+; The number whose error function is 9/10 has none.
+(defun with-name (value)
+  (let ((number (if (or *has-decimals* (can-be-shown value)) nil (attempted '$float value))))
+    (cond ((floatp number) (note "decimals") (setq *has-decimals* t) number)
+          (t value))))
 
 ; Letters are real numbers for what takes parts of them, and so are its solutions.
 (defvar *asked* nil "The equations as a tree, before parts of letters are taken.")
@@ -241,16 +246,7 @@
 
 (defun explicit-solutions (equation x)
   (let ((solved (attempted '$solve equation x)))
-    (when (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)))
-      (let ((values (mapcar (lambda (s) (with-name (caddr s))) (cdr solved)))) (and (notany 'null values) values)))))
-; The number whose error function is 9/10 has none.
-(defun with-name (value)
-  (if (can-be-shown value) value
-      (let ((number (attempted '$float value)))
-        (when (floatp number)
-          (unless *has-decimals* (note "decimals"))
-          (setq *has-decimals* t)
-          number))))
+    (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved)))))
 
 (defconstant longest-solution 90)
 ; To simplify the roots of most polynomials of degree 4 takes seconds, and leaves them too long.
