@@ -308,6 +308,7 @@
         (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
         (lambda () (let ((whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
         (lambda () (integral-in-pieces f x from to))
+        (lambda () (integral-beside-place f x from to))
         (lambda () (known-integral f x from to))))
 
 (defun end-value (f x at side)
@@ -344,6 +345,27 @@
                         (value (and whole (difference-at-ends whole x a b))))
                    (if value (setq sum (plus sum value)) (return-from integral-in-pieces nil))))
         sum))))
+
+; That of max(x - q, 0), which turns at q alone, wherever that lies: between the ends or beyond one of them.
+(defun integral-beside-place (f x from to)
+  (let ((places (places-of-turns f x)))
+    (when (and places (null (cdr places)) (variables-in (car places)))
+      (let* ((low (if (eq from '$minf) (car places) (simplifya (list '($max) (car places) from) nil)))
+             (border (if (eq to '$inf) low (simplifya (list '($min) low to) nil))) (parts nil))
+        (at-points (remove x (variables-in f)) 1
+          (lambda ()
+            (setq parts (loop for side in '(-1 1) for (a b) in (list (list from border) (list border to))
+                              for piece = (branch-at f x (+ (real-at (car places)) side))
+                              for whole = (if (freeof x piece) (times piece x) (known-antiderivative piece x))
+                              collect (and whole (difference-at-ends whole x a b))))))
+        (and parts (notany 'null parts) (sum-of-all parts))))))
+; Of those that are linear in x, whatever letters they have; nil where there are others.
+(defun places-of-turns (f x)
+  (flet ((place (turn)
+           (let ((slope (plain (attempted '$diff turn x))))
+             (and slope (not (has-variables slope)) (real-at slope) (simplest (divided (difference (maxima-substitute 0 x turn)) slope))))))
+    (let ((places (mapcar #'place (remove-if (lambda (turn) (freeof x turn)) (turns-in f)))))
+      (unless (member nil places) (remove-duplicates places :test 'alike1)))))
 (defun finite-end (end sign) (if (member end '($inf $minf)) (* sign 1d3) (or (real-at end) 0d0)))
 
 ; Exactly known places between the ends where a turn or the cosine of half an angle is zero.
@@ -439,7 +461,7 @@
 (defun number-between (f x from to)
   (let* ((a (end-at from)) (b (end-at to))
          (peaks (append (peaks-between f x a b)
-                        (remove-if (lambda (at) (or (and a (<= at a)) (and b (>= at b)))) (mapcar 'real-at (borders-of f x)))))
+                        (remove-if (lambda (at) (or (and a (<= at a)) (and b (>= at b)))) (mapcar 'real-at (or (borders-of f x) (places-of-turns f x))))))
          (low (or a (- (reduce 'min peaks :initial-value (min 0d0 (or b 0d0))) 1)))
          (high (or b (+ (reduce 'max peaks :initial-value (max 0d0 (or a 0d0))) 1)))
          (breaks (breaks-between f x low high))
@@ -1000,12 +1022,18 @@
                  (as-assumed (list x) (solutions-or-none e x "nosolution" "nosolution-real"))))
 (defun edges-in (f x) (remove-duplicates (remove-if (lambda (e) (freeof x e)) (append (turns-in f) (radicands-in f))) :test 'alike1))
 (defun radicands-in (e) (unless (atom e) (append (and (is-radical e) (list (cadr e))) (mapcan 'radicands-in (cdr e)))))
+; Of |x| + |x - 1| those between the edges, as far as they change.
+(defun slopes-of (f x)
+  (let ((cases (and (has-known-turns f x) (in-cases f x))))
+    (if cases (remove-if (lambda (slope) (freeof x slope))
+                         (mapcar (lambda (piece) (derivative piece x 1)) (cons (caddr cases) (mapcar 'cadr (cdadr cases)))))
+        (list (derivative f x 1)))))
 ; The ends that x is given are edges, too.
 (defun extreme-of (f variable sign)
   (let* ((x (letter (car (letters-of-space variable))))
          (conditions (loop for fact in *assumptions* when (and (is-inequality fact) (involves fact x)) collect (difference-of fact)))
          (ends (mapcan (lambda (e) (real-zeros e x *far-places*)) conditions))
-         (places (mapcan (lambda (e) (solved-places e x)) (cons (derivative f x 1) (append (edges-in f x) conditions))))
+         (places (mapcan (lambda (e) (solved-places e x)) (append (slopes-of f x) (edges-in f x) conditions)))
          (found (loop for (place) in places
                       append (loop for at in (places-of-one-value place f x) for value = (attempt (maxima-substitute at x f))
                                    when (and value (real-at value)) collect (cons value at)))))

@@ -75,8 +75,13 @@
     (make-list-of
       (put-letters letters named
         (if (or (cdr letters) with-lists)
-            (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters solution))) solutions)
-            (mapcar (lambda (solution) (solution-of (car letters) (car solution))) solutions))))))
+            (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters (mapcar 'with-name solution)))) solutions)
+            (mapcar (lambda (solution) (solution-of (car letters) (with-name (car solution)))) solutions))))))
+; The number whose error function is 9/10 has none.
+(defun with-name (value)
+  (let ((number (if (or *has-decimals* (can-be-shown value)) nil (attempted '$float value))))
+    (cond ((floatp number) (note "decimals") (setq *has-decimals* t) number)
+          (t value))))
 
 ; Letters are real numbers for what takes parts of them, and so are its solutions.
 (defvar *asked* nil "The equations as a tree, before parts of letters are taken.")

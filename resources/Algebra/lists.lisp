@@ -121,9 +121,25 @@
       (make-list-of vector))))
 (define |MatrixExp| (m) (square m)
   (need "linearalgebra")
+  (shown-matrix (attempted '$matrixexp (matrix-of m))))
+(defun shown-matrix (m)
   (flet ((entry (e) (let* ((value (with-imaginary-roots (plain e))) (real (real-form value))) (simplest (if (are-same value real) real value) :deep t))))
-    (let ((value (attempted '$matrixexp (matrix-of m))))
-      (if value (list-of (cons '($matrix simp) (mapcar (lambda (row) (make-list-of (mapcar #'entry (cdr row)))) (cdr value)))) (refuse "unsure")))))
+    (if m (list-of (cons '($matrix simp) (mapcar (lambda (row) (make-list-of (mapcar #'entry (cdr row)))) (cdr m)))) (refuse "unsure"))))
+; By the eigenvalues, where these have no roots. Were one of them zero, its power would not be the same for all exponents.
+(defun matrix-power-by-letter (m exponent)
+  (square m)
+  (need "linearalgebra")
+  (need "matrixexp")
+  (let* ((*is-generic* t) (x (variable-of '|eigenvalue|)) (n (variable-of '|exponent|)) (matrix (matrix-of m)))
+    (flet ((has-value (factor) (and (= ($hipow ($expand factor) x) 1) (not (is-zero (maxima-substitute 0 x factor)))))
+           (is-third (power)
+             (every (lambda (row other) (every 'are-same (cdr row) (cdr other))) (cdr (plain (maxima-substitute 3 n power))) (cdr (matrix-power m 3)))))
+      (or (and (not (is-list exponent)) (has-variables exponent)
+               (every #'has-value (mapcar 'car (factors-with (list '(mequal simp) (attempted '$charpoly matrix x) 0) x)))
+               (in-part-of-time
+                 (let ((power (attempted '$matrixfun (list '(lambda) (make-list-of (list x)) (raised x n)) matrix)))
+                   (and power (is-third power) (shown-matrix (maxima-substitute exponent n power))))))
+          (refuse "whole-number" (from-maxima exponent))))))
 
 ; Statistics.
 

@@ -70,7 +70,7 @@
         ((and (is-list base) (eq exponent (variable-of '|T|)))
          (if (is-vector base) (make-list-of (list base)) (apply-head '|Transpose| (list base))))
         ((is-matrix exponent) (apply-head '|MatrixExp| (list (times (logarithm base) exponent))))
-        ((is-matrix base) (refuse "whole-number" (from-maxima exponent)))
+        ((is-matrix base) (matrix-power-by-letter base exponent))
         ((and (is-call exponent 'mlist 'mequal) (not (is-list base))) ; maxima leaves equations there
          (let ((bases (if (and (is-call base 'mequal) (is-call exponent 'mequal)) (cdr base) (make-list (length (cdr exponent)) :initial-element base))))
            (cons (car exponent) (mapcar (lambda (a b) (apply-head '|Power| (list a b))) bases (cdr exponent)))))

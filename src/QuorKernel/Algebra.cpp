@@ -433,6 +433,14 @@ bool hasCalculation(ExprObject const* value)
 
 }
 
+void ExamineAssumption(ExprObject const* name, ExprObject const* value)
+{
+    if (assumptionsName() != ExprRef(name) || !value->isAtom() || value == BuiltinSymbol(Symbol::True))
+        return;
+    report(MakeFunctionExpr("Message", MakeStringExpr("condition"), ExprRef(value)).get());
+    throw NoValueSignal();
+}
+
 ExprRef AsCondition(ExprObject const* written)
 {
     const bool isEquation = written->isCallOf(Symbol::Set, 2);
@@ -545,6 +553,84 @@ std::vector<ExprRef> LettersWithin(ExprObject const* formula)
     return letters;
 }
 
+// What stands for these places of a function.
+static std::vector<ExprRef> givenIn(ExprObject const* formula, std::span<ExprRef const> arguments)
+{
+    std::vector<ExprRef> given;
+    if (formula->isCallOf(Symbol::Slot, 1) && formula->part(1)->isMachineInteger()) {
+        const std::size_t place = std::size_t(formula->part(1)->integerValue()) - 1;
+        if (place < arguments.size())
+            given.push_back(arguments[place]);
+    } else if (HasArguments(formula)) {
+        for (ExprRef const& part : ArgumentsOf(formula))
+            std::ranges::move(givenIn(part.get(), arguments), std::back_inserter(given));
+    }
+    return given;
+}
+
+// {k, 1, n} in Sum[k n, {k, 1, n}].
+static bool isRange(ExprObject const* call, int part)
+{
+    constexpr std::string_view ranged[] = {"Integrate", "NIntegrate", "Product", "Sum", "Table"};
+    return part > 1 && call->part(part)->isList() && call->part(part)->length() > 1 &&
+           call->part(part, 1)->isSymbol() && call->head()->isSymbol() &&
+           std::ranges::count(ranged, std::string_view(call->head()->text())) > 0;
+}
+
+static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<ExprRef const> arguments)
+{
+    std::vector<ExprRef> given;
+    for (int i = 1; HasArguments(formula) && i <= formula->length(); ++i)
+        std::ranges::move(isRange(formula, i) ? givenIn(formula->part(i), arguments)
+                                              : givenInRanges(formula->part(i), arguments),
+                          std::back_inserter(given));
+    return given;
+}
+
+static ExprRef withLettersBeside(ExprRef const& formula, std::span<ExprRef const> numbers)
+{
+    if (!HasArguments(formula.get()))
+        return formula;
+    ExprRef result = ExprMapParts(formula.get(), [numbers](ExprObject const* part) {
+        return withLettersBeside(ExprRef(part), numbers);
+    });
+    for (int i = 2; i <= result->length(); ++i) {
+        const ExprRef range(result->part(i));
+        if (!isRange(result.get(), i) || std::ranges::none_of(numbers, [&range](ExprRef const& number) {
+                return ContainsLetter(number.get(), range->part(1));
+            }))
+            continue;
+        const ExprRef other = MakeSymbolExpr(std::string(range->part(1)->text()) + '$');
+        ExprObject const *const from[] = {range->part(1)}, *const to[] = {other.get()};
+        result = ExprReplacePart(ReplaceLetters(result, from, to), i, ExprReplacePart(range, 1, other));
+    }
+    return result;
+}
+
+ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> arguments)
+{
+    const std::vector<ExprRef> numbers = givenInRanges(function.get(), arguments);
+    return numbers.empty() ? function : withLettersBeside(function, numbers);
+}
+
+ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments)
+{
+    if (!HasArguments(function))
+        return nullptr;
+    for (ExprRef const& letter : LettersOfCall(function)) {
+        const auto holdsLetter = [&letter](ExprRef const& given) {
+            return ContainsLetter(given.get(), letter.get());
+        };
+        if (holdsLetter(function->part(1)) &&
+            std::ranges::any_of(givenIn(function->part(1), arguments), holdsLetter))
+            return letter;
+    }
+    for (ExprRef const& part : ArgumentsOf(function))
+        if (ExprRef letter = LetterGivenAgain(part.get(), arguments))
+            return letter;
+    return nullptr;
+}
+
 std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula)
 {
     std::vector<ExprRef> letters;
@@ -637,9 +723,11 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 static bool worksWith(ExprObject const* call, ExprRef const& letter)
 {
     const SymbolValues::Value function = Kernel::running().values.get(call->head());
-    const std::vector<ExprRef> letters = function.written        ? function.written->inner
-                                         : function.isFunction() ? LettersWithin(function.expression.get())
-                                                                 : LettersOfCall(call);
+    const std::vector<ExprRef> letters =
+        function.written ? function.written->inner
+        : function.isFunction()
+            ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
+            : LettersOfCall(call);
     return std::ranges::count(letters, letter) > 0;
 }
 

@@ -45,6 +45,12 @@ void RegisterAlgebraFunctions();
 // What a call is about, and what has no value there: x in solve(x^2 = 4, x).
 std::vector<ExprRef> LettersOfCall(ExprObject const* call);
 std::vector<ExprRef> LettersWithin(ExprObject const* formula);
+// The function, to be called with these arguments. What is given for n in sum(k n, k, 1, n) is a number and
+// has nothing to do with k, which gets another name where it stands there, too.
+ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> arguments);
+// A letter with which the function works itself, as x in integrate(exp(-a x^3), x, 0, 1), and that stands in
+// what is given for a, too. Null for none.
+ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments);
 // Those of all calls in a formula that work on one of these parameters: x of integrate(a x, x, 0, 1) for a.
 // So do ranges such as {k, 1, 3}, and what is replaced.
 std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula);
@@ -56,6 +62,9 @@ void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> lette
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula);
 // The call with the values of all else that it is given.
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
+
+// Refuses to assume what is no condition: all that is calculated afterwards would be refused.
+void ExamineAssumption(ExprObject const* name, ExprObject const* value);
 
 // A = that stands as a condition asks, and gives no name a value.
 ExprRef AsCondition(ExprObject const* written);

@@ -377,12 +377,19 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     return MakeWrittenForm(formula, letters, value);
 }
 
-// An equation for the function that is defined, as dsolve finds one, says by its other side what that is:
-// T(t) = %. A formula that the function has already would stand in it. Null for all else.
+// An equation for a function, as dsolve finds one, says by its other side what that is, also under another
+// name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the function has already would stand in
+// it. Null for all else.
 ExprRef formulaOfEquation(ExprObject const* call, ExprRef const& value, EvaluationData& data)
 {
     const auto isForFunction = [call](ExprRef const& value) {
-        return value->isCallOf(Symbol::Equal, 2) && value->part(1) == call->part(1);
+        if (!value->isCallOf(Symbol::Equal, 2))
+            return false;
+        ExprObject const* const found = value->part(1);
+        const bool isUnderOtherName = HasArguments(found) && found->head()->isSymbol() &&
+                                      !IsSystemName(found->head()->text()) &&
+                                      ArgumentsOf(found) == ArgumentsOf(call->part(1));
+        return found == call->part(1) || (isUnderOtherName && !value->part(2)->contains(found->head()));
     };
     if (isForFunction(value))
         return value->part(2);
@@ -458,6 +465,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         Kernel::running().remarkOn(value);
         throw NoValueSignal();
     }
+    ExamineAssumption(target.get(), value.get());
     if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false, written)) {
         if (isSideOfEquation(target.get())) {
             remarkOnKnownFunction(target.get(), value.get());

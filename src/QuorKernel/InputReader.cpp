@@ -1292,24 +1292,30 @@ static bool hasEmptyPlace(ExprObject const* input)
            std::ranges::any_of(ArgumentsOf(input), hasEmptyPlace, &ExprRef::get);
 }
 
-// Without brackets behind it or an index, and not in an option: AxesLabel -> {t, N}.
-static bool holdsLetterN(ExprObject const* input)
+// Without brackets behind them or an index, and not in an option: AxesLabel -> {t, N}.
+static void findLettersAlone(ExprObject const* input, std::set<std::string, std::less<>>& letters)
 {
+    std::string_view name = input->isSymbol() ? input->text() : "";
+    name.remove_prefix(name.rfind('`') + 1);
+    if (IsAlsoLetter(name))
+        letters.emplace(name);
     if (input->isAtom() || input->isPackedArray() || IsNameWithIndex(input))
-        return input->isSymbol() && std::string_view(input->text()) == "N";
-    const std::vector<ExprRef> parts = ArgumentsOf(input);
-    return std::any_of(parts.begin(), input->isRule() ? parts.begin() + 1 : parts.end(),
-                       [](ExprRef const& part) { return holdsLetterN(part.get()); });
+        return;
+    for (int i = 1; i <= input->length() - int(input->isRule()); ++i)
+        findLettersAlone(input->part(i), letters);
 }
 
 std::vector<ExprRef> ReadInput(ExprObject const* input)
 {
     std::vector<ExprRef> expressions = readRow(input);
-    for (std::size_t i = 0; i < expressions.size(); ++i)
-        if (holdsLetterN(expressions[i].get())) {
-            const Temporarily letter(Kernel::running().hasLetterN, true);
+    for (std::size_t i = 0; i < expressions.size(); ++i) {
+        std::set<std::string, std::less<>> letters;
+        findLettersAlone(expressions[i].get(), letters);
+        if (!letters.empty()) {
+            const Temporarily alone(Kernel::running().lettersAlone, letters);
             expressions[i] = readRow(input).at(i);
         }
+    }
     if (std::ranges::any_of(expressions, hasEmptyPlace, &ExprRef::get))
         throw SyntaxFault{int(LinkTextToUnicode(PlainTextOfBoxes(input).c_str()).find_first_of(emptyPlaces)),
                           Told("A place is still empty.")};

@@ -320,6 +320,7 @@ void Kernel::enterText(ExprObject const* content)
 void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 {
     writtenCalls.clear();
+    values.forgetCalls();
     writtenFactors.clear();
     try {
         for (ExprRef const& input : read()) {

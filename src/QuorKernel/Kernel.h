@@ -99,7 +99,8 @@ public:
     std::set<std::string, std::less<>> writtenFactors; // those before a *
     // By which functions were said to be constant: A after P(A) = 0.3.
     std::map<std::string, std::string> lettersOfConstants;
-    bool hasLetterN = false; // in what is being read, where N (1 - N/K) calls nothing
+    // That are functions, too, and stand without brackets in what is being read: N (1 - N/K) calls nothing.
+    std::set<std::string, std::less<>> lettersAlone;
     ExprRef resultForm;
     Language language = Language::English; // of messages
     bool hasSentNames = false;             // the front end knows the functions of this kernel

@@ -509,7 +509,8 @@ std::string TextOnUnknownFunction(std::string_view name)
     if (IsFactorByItsValue(name))
         return Told("Here {1} is a factor, since it has a value. Clear[{1}] makes a function of it again.",
                     {name});
-    if (const std::string_view form = CallFormOf(name); !form.empty()) // D(x^2)
+    const std::string function = FunctionMeantBy(name);
+    if (const std::string_view form = CallFormOf(function); !form.empty()) // D(x^2)
         return Told("This is written {1}.", {form});
     if (const std::string way = textOnOtherWay(name); !way.empty())
         return way;
@@ -610,7 +611,7 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         const bool isRaised = factors[i]->isCallOf(Symbol::Power, 2) && !isDivisor(factors[i]);
         ExprObject const* const name = isRaised ? factors[i]->part(1) : factors[i].get();
         const bool isUnset = name->isSymbol() && std::strlen(name->text()) > 1 &&
-                             !Kernel::running().values.get(name).expression &&
+                             !IsAlsoLetter(name->text()) && !Kernel::running().values.get(name).expression &&
                              std::ranges::find(letters, ExprRef(name)) == letters.end() &&
                              !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
         const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();

@@ -399,9 +399,10 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     if (function.empty())
         return IsMadeFunction(name, source) ? std::string(name) : std::string();
     const std::string_view before = source.substr(0, bracket);
-    const bool lacksVariable = !mayHold(",", source.substr(bracket + 1)); // D (1 + g)
-    const bool isLetter = name == "D" ? lacksVariable && !IsMadeFunction(name, source)
-                                      : name == "N" && Kernel::running().hasLetterN;
+    const bool lacksSecond = (name == "D" || function == "Beta") &&
+                             !mayHold(",", source.substr(bracket + 1)) &&
+                             !IsMadeFunction(name, source); // D (1 + g) and beta (1 - s)
+    const bool isLetter = lacksSecond || Kernel::running().lettersAlone.contains(name);
     if (isLetter || isSaid(gaveValue, name, before) || IsParameter(name, before)) // gamma = 10; gamma(1 + n)
         return {};
     // After mean = mean(d) the name would be a factor, and the same input another product each time.
@@ -480,6 +481,12 @@ std::string FunctionMeantBy(std::string_view written)
     if (value.expression)
         return value.isFunction() ? std::string(written) : std::string();
     return functionNamed(written);
+}
+
+bool IsAlsoLetter(std::string_view written)
+{
+    constexpr std::string_view functions[] = {"Beta", "Gamma", "N", "Zeta"};
+    return std::ranges::find(functions, FunctionMeantBy(written)) != std::end(functions);
 }
 
 bool IsFactorByItsValue(std::string_view written)
@@ -691,7 +698,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             if (!function.empty())
                 result.replace(start, name.size(), function);
             else if (const std::string typed = NameAsTyped(name, operands);
-                     !typed.empty() && !(name == "N" && Kernel::running().hasLetterN))
+                     !typed.empty() && !Kernel::running().lettersAlone.contains(name))
                 Kernel::running().writtenCalls[typed] |= isNeedless(source.substr(at + 1));
             open.push_back({!function.empty(), !function.empty() && !isKnownFunction(function), start,
                             std::move(power)});

@@ -16,6 +16,8 @@ inline constexpr std::string_view RaisingSign = "QuorKernel`Raised";
 // How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
 // nobody knows, or one to which the user has given a value.
 std::string FunctionMeantBy(std::string_view written);
+// Of functions whose names are those of letters: N and gamma, not sin.
+bool IsAlsoLetter(std::string_view written);
 // Of a word that would be a function if it had no value, such as mean after mean = 5.
 bool IsFactorByItsValue(std::string_view written);
 // Whether whoever writes this text makes a function of that name, as by f[x_] := x^2.

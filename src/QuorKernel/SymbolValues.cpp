@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -30,7 +31,10 @@ SymbolValues::Value SymbolValues::read(ExprObject const* symbol)
 {
     for (SymbolWatcher* watcher : watchers)
         watcher->symbolRead(symbol);
-    return get(symbol);
+    Value value = get(symbol);
+    if (value.isLocal)
+        oldestRead = std::min(oldestRead, value.since);
+    return value;
 }
 
 SymbolValues::Value SymbolValues::get(ExprObject const* symbol) const
@@ -40,7 +44,13 @@ SymbolValues::Value SymbolValues::get(ExprObject const* symbol) const
 
 void SymbolValues::set(ExprObject const* symbol, Value value)
 {
-    const bool isChange = values.get(symbol).expression.get() != value.expression.get() &&
+    const Value former = get(symbol);
+    // The variable of a loop that begins or ends changes nothing for who doesn't read it.
+    if (!former.isLocal && !(value.isLocal && !former.expression))
+        forgetCalls();
+    if (value.isLocal && value.since == 0)
+        value.since = ++localsSet;
+    const bool isChange = former.expression != value.expression &&
                           std::ranges::find(untracked, ExprRef(symbol)) == untracked.end();
     value.isData = value.expression && isData(value.expression.get());
     if (value.expression)
@@ -50,6 +60,24 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
     if (isChange)
         for (SymbolWatcher* watcher : watchers)
             watcher->symbolChanged(symbol);
+}
+
+ExprRef SymbolValues::valueOfCall(ExprObject const* call, bool isExact, std::function<ExprRef()> const& work)
+{
+    if (const KnownCall known = knownCalls.get(call); known.value && known.isExact == isExact)
+        return known.value;
+    const unsigned before = localsSet, readBefore = std::exchange(oldestRead, UINT_MAX);
+    ExprRef value;
+    try {
+        value = work();
+    } catch (...) {
+        oldestRead = std::min(oldestRead, readBefore);
+        throw;
+    }
+    if (oldestRead > before && ::isData(value.get())) // it goes by no variable of a loop around it
+        knownCalls.putOrReplace(call, {value, isExact});
+    oldestRead = std::min(oldestRead, readBefore);
+    return value;
 }
 
 void SymbolValues::setTracked(ExprObject const* symbol, bool isTracked)

@@ -5,6 +5,9 @@
 #include "Expressions/ExprArray.h"
 #include "QuorKernel/WrittenForm.h"
 
+#include <climits>
+#include <functional>
+
 class SymbolWatcher
 {
 public:
@@ -25,6 +28,7 @@ public:
         bool isData = false;  // numbers and texts, in lists: to evaluate it would change nothing
         int parameters = 0;   // of a function that was defined with names for them
         bool isLocal = false; // of a loop or a block
+        unsigned since = 0;   // of a local one: which it is
         std::shared_ptr<WrittenForm const> written{}; // null where that is the expression
 
         bool isFunction() const;
@@ -61,9 +65,22 @@ public:
     bool keeps(ExprObject const* formula);
     bool isOpen(ExprObject const* formula) const;
 
+    // A function that calls itself does that once for each number: in u(n) = r u(n - 1) (1 - u(n - 1)) both
+    // are the same until another value changes.
+    ExprRef valueOfCall(ExprObject const* call, bool isExact, std::function<ExprRef()> const& work);
+    void forgetCalls() { knownCalls.removeAll(); }
+
 private:
+    struct KnownCall
+    {
+        ExprRef value;
+        bool isExact = false;
+    };
+
     Map<ExprObject const*, Value, ExprPolicy> values;
     std::vector<ExprRef> untracked;
+    Map<ExprObject const*, KnownCall, ExprPolicy> knownCalls;
+    unsigned localsSet = 0, oldestRead = UINT_MAX; // of the local ones
 };
 
 // Symbols stand for themselves while this lives.

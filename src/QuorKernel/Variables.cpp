@@ -54,7 +54,11 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         return nullptr;
     std::vector<ExprRef> arguments = ArgumentsOf(request);
     WrittenForm const* const written = stored.written.get();
-    const ExprRef innerLetter = written ? written->innerLetterIn(arguments) : nullptr;
+    const bool hasLetters = !std::ranges::all_of(arguments, &ExprObject::isNumber, &ExprRef::get);
+    const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
+    const ExprRef innerLetter = written      ? written->innerLetterIn(arguments)
+                                : hasLetters ? LetterGivenAgain(function.get(), arguments)
+                                             : nullptr;
     if (innerLetter)
         kernel.report(
             "General", "letter",
@@ -63,17 +67,21 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const bool isAsWritten =
         written && (kernel.values.takesAsWritten || innerLetter || hasLists(*written, arguments));
     kernel.values.wasShortened |= written && !isAsWritten;
-    const ExprRef value =
-        valueNow(symbol, (isAsWritten ? written->formula : stored.expression).get(), stored);
+    const ExprRef value = valueNow(symbol, (isAsWritten ? written->formula : function).get(), stored);
     if (request->isSymbol())
         return value;
+    std::vector<ExprRef> const& running = kernel.values.called;
+    const bool callsItself = std::ranges::find(running, ExprRef(symbol)) != running.end();
     OpenSymbols called(kernel.values.called);
     called.add(symbol);
-    try {
-        return Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
-    } catch (ReturnSignal const& signal) {
-        return signal.value;
-    }
+    const auto work = [&] {
+        try {
+            return Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
+        } catch (ReturnSignal const& signal) {
+            return signal.value;
+        }
+    };
+    return callsItself && !hasLetters ? kernel.values.valueOfCall(request, kernel.keepsExact, work) : work();
 }
 
 constexpr FrontEndValueHandler variable{getValue, nullptr};
