@@ -733,7 +733,7 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     return isWrittenCall && call->second ? remarkOnCalledFormula(name) : std::nullopt;
 }
 
-// In 3 + 4i and 2 - j a number is added to a multiple of the letter.
+// In 3 + 4i a number is added to a multiple of the letter. 1 - i is what two interest rates leave.
 static std::optional<Remark> remarkOnComplexNumber(ExprObject const* sum, std::span<ExprRef const> letters)
 {
     const std::vector<ExprRef> terms =
@@ -741,7 +741,8 @@ static std::optional<Remark> remarkOnComplexNumber(ExprObject const* sum, std::s
     if (std::ranges::none_of(terms, [](ExprRef const& term) { return term->isNumber(); }))
         return std::nullopt;
     for (ExprRef const& term : terms) {
-        if (!term->isCallOf(Symbol::Times, 2) || !term->part(1)->isNumber())
+        if (!term->isCallOf(Symbol::Times, 2) || !term->part(1)->isNumber() ||
+            std::abs(term->part(1)->realValue()) == 1)
             continue;
         const ExprRef letter = term->part(2);
         const std::string_view name = letter->isSymbol() ? letter->text() : "";
