@@ -182,7 +182,8 @@
           (unless best (look (plain (attempted '$expand f)) #'plain-way))
           (unless best (look f #'risch-way))
           (unless best (look f (lambda (f) (antiderivative-by-letters f x #'plain-way))))
-          (unless best (look f (lambda (f) (special-antiderivative f x)))))))
+          (unless best (look f (lambda (f) (special-antiderivative f x))))
+          (unless best (look f (lambda (f) (bessel-antiderivative f x)))))))
     (if best (without-constants (without-needless-bars (shortest-verified (without-jumps best x) f x)) x) (antiderivative-in-cases f x))))
 
 ; Each piece begins where the one before ends, as the mass of a planet with a core does.
@@ -272,6 +273,43 @@
            (call-of (if (is-call g '%sin) '%expintegral_si '%expintegral_ci) (cadr g)))
           ((and (is-power-of-e g) (is-multiple (caddr g) x)) (call-of '%expintegral_ei (caddr g)))
           ((alike1 f (raised (call-of '%log x) -1)) (call-of '%expintegral_li x)))))
+; Bessel functions of whole orders are sums of those of order 0 and 1 times powers of x, and so are their derivatives: with the signs
+; here, f0' = s f1 and f1' = t f0 - f1/x. An antiderivative such as x J1(x) is looked for among these sums.
+(defvar *bessel-signs* '((%bessel_j -1 1) (%bessel_y -1 1) (%bessel_i 1 1) (%bessel_k -1 -1)))
+(defun bessel-calls (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((assoc (caar e) *bessel-signs*) (list e))
+        (t (mapcan (lambda (part) (bessel-calls part x)) (cdr e)))))
+(defun bessel-antiderivative (f x)
+  (let* ((calls (bessel-calls f x)) (function (caaar calls)) (inside (caddar calls)))
+    (when (and calls (is-multiple inside x)
+               (every (lambda (call) (and (eq (caar call) function) (typep (cadr call) '(integer 0)) (alike1 (caddr call) inside))) calls))
+      (destructuring-bind (s1 s2) (cdr (assoc function *bessel-signs*))
+        (let ((rate (plain ($ratsimp (divided inside x)))) (f0 (letter-for '(f0))) (f1 (letter-for '(f1))) (names (mapcar (lambda (call) (letter-for (list call))) calls)))
+          (labels ((of-order (n)
+                     (case n (0 f0) (1 f1) (t (times s1 (difference (times s2 (of-order (- n 2))) (divided (times 2 (1- n) (of-order (1- n))) x))))))
+                   (slope (e) (plus ($diff e x) (times s1 f1 ($diff e f0)) (times (difference (times s2 f0) (divided f1 x)) ($diff e f1)))))
+            (let ((sum (maxima-substitute (divided x rate) x (car (put-letters calls names (list f))))))
+              (loop for call in calls for name in names do (setq sum (maxima-substitute (of-order (cadr call)) name sum)))
+              (let ((found (and (every (lambda (letter) (is-polynomial-fraction sum letter)) (list x f0 f1)) (sum-with-slope ($expand sum) #'slope x f0 f1))))
+                (when found
+                  (loop for n from 0 for letter in (list f0 f1) do (setq found (maxima-substitute (call-of function n x) letter found)))
+                  (divided (maxima-substitute (times rate x) x found) rate))))))))))
+; A polynomial in these letters, also with negative powers of x. Enough numbers in their place give equations for its factors.
+(defun sum-with-slope (f slope x &rest letters)
+  (let* ((size (letter-for '(size))) (scaled f) (terms nil))
+    (dolist (letter letters) (setq scaled (maxima-substitute (times size letter) letter scaled)))
+    (let ((degree ($hipow ($expand scaled) size)))
+      (loop for power from (min 0 (1+ ($lopow f x))) to (1+ ($hipow f x))
+            do (loop for i from 0 to degree
+                     do (loop for j from 0 to (- degree i) unless (= power i j 0) do (push (times (raised x power) (raised (car letters) i) (raised (cadr letters) j)) terms)))))
+    (let* ((factors (mapcar (lambda (term) (letter-for (list term))) terms)) (sum (sum-of-all (mapcar 'times factors terms)))
+           (rest (difference (funcall slope sum) f)) (*seed* 17)
+           (equations (loop repeat (+ 3 (length terms))
+                            collect (let ((e rest)) (dolist (letter (cons x letters) e) (setq e (maxima-substitute (+ 2 (floor (* 97 (next-random)))) letter e))))))
+           (solved (attempted '$linsolve (make-list-of equations) (make-list-of factors))))
+      (loop for equation in (cdr solved) do (setq sum (maxima-substitute (caddr equation) (cadr equation) sum)))
+      (and (cdr solved) sum))))
 (defun is-multiple (e x) (freeof x (plain ($ratsimp (divided e x)))))
 
 (defun definite-integral (f x from to)
@@ -984,8 +1022,8 @@
 (defun places-of-one-value (place f x)
   (let ((constant (car (period-constants place))))
     (cond ((null constant) (list place))
-          ((loop for count from 1 to 12
+          ((loop for count from 1 to (if (is-steady constant place) 12 0)
                  for places = (loop for i below count collect (period-sum (maxima-substitute i constant place) (times count (change-by constant place))))
                  when (every (lambda (at) (does-nothing constant (maxima-substitute at x f))) places) return places))
-          (t (loop for i from -12 to 12 for at = (maxima-substitute i constant place)
-                   when (with-value (x (real-at at)) (every 'holds *assumptions*)) collect at)))))
+          (t (loop for k from 0 to 24 for i = (if (evenp k) (/ k -2) (/ (+ k 1) 2)) ; 0, 1, -1, 2
+                   append (remove-if-not (lambda (at) (with-value (x (real-at at)) (every 'holds *assumptions*))) (value-at-turn i constant place)))))))

@@ -138,28 +138,58 @@
                   (loop for (value) in solutions append (mapcar 'list (turns-between-ends value (car unknowns) facts)))
                   solutions))
          (possible (if facts (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) all)))
-    (when (and facts (constants-of (make-list-of (apply 'append possible)))) (note "conditional")) ; for some turns alone
+    (when (some (lambda (value) (or (and (constants-of value) (or facts (notevery (lambda (c) (is-steady c value)) (period-constants value)))) ; for some turns alone
+                                    (and (not (member value solutions :key 'car)) (null (cdr unknowns)) (not (holds-for-positive facts unknowns value)))))
+                (apply 'append possible))
+      (note "conditional"))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
-; Whether the facts hold where letters have some of their values, small or large.
+; The facts that fail for these values, or 'none without real ones.
+(defun facts-against (facts unknowns solution)
+  (let ((numbers (mapcar 'sure-real-at solution)))
+    (if (member nil numbers) 'none (at-values unknowns numbers (lambda () (remove-if 'holds facts))))))
+(defun holds-for-positive (facts unknowns value &aux (is-sure t))
+  (at-points (variables-in value) 20 (lambda () (when (consp (facts-against facts unknowns (list value))) (setq is-sure nil))) t)
+  is-sure)
+; Whether the facts hold where letters have some of their values, small or large. Where some of them fail at one point and others
+; at the next, a place between is looked for.
 (defun can-hold (facts unknowns solution)
-  (let ((is-possible (constants-of (make-list-of solution))) (letters (variables-in (make-list-of solution))))
-    (at-points letters 8
+  (let* ((is-possible (constants-of (make-list-of solution))) (letters (variables-in (make-list-of solution))) (others (set-difference *assumptions* facts))
+         (former nil) (begin nil))
+    (at-all-sizes letters
       (lambda ()
-        (dolist (unit '(1 1d-3 1d3 1d6))
-          (at-values letters (mapcar (lambda (letter) (* unit (get letter 'point))) letters)
-            (lambda ()
-              (let ((numbers (mapcar 'sure-real-at solution)))
-                (when (and (notany 'null numbers) (at-values unknowns numbers (lambda () (every 'holds (if (eql unit 1) facts *assumptions*)))))
-                  (setq is-possible t))))))))
+        (unless is-possible
+          (let ((now (facts-against facts unknowns solution)) (end (mapcar (lambda (letter) (get letter 'point)) letters)))
+            (flet ((against (values)
+                     (at-values letters values (lambda () (if (every 'holds others) (facts-against facts unknowns solution) 'none)))))
+              (when (or (null now) (and (consp now) former (null (intersection now former)) (holds-between begin end #'against former)))
+                (setq is-possible t))
+              (when (consp now) (setq former now begin end)))))))
     is-possible))
+(defun holds-between (begin end against facts)
+  (when (every (lambda (a b) (> (* a b) 0)) begin end)
+    (loop repeat 60
+          for middle = (mapcar (lambda (a b) (* (signum a) (sqrt (abs a)) (sqrt (abs b)))) begin end) for now = (funcall against middle)
+          do (cond ((null now) (return t)) ((eq now 'none) (return)) ((intersection now facts) (setq begin middle)) (t (setq end middle))))))
 (defconstant most-turns 100)
-; What comes back with each turn is written out where the unknown lies between two numbers.
+; What comes back with each turn is written out where the unknown lies between two numbers, or few turns are beyond one. With letters
+; this is so where few turns do for all their values.
 (defun turns-between-ends (value x facts)
-  (destructuring-bind (low high) (given-ends x facts)
-    (let* ((first (and low high (turn-at low value))) (last (and first (turn-at high value))))
-      (if (and last (< (abs (- last first)) most-turns))
-          (loop for i from (floor (min first last)) to (ceiling (max first last)) collect (simplest (maxima-substitute i '$%z1 value)))
-          (list value)))))
+  (let* ((least nil) (most nil) (finder (turn-finder value)) (is-open (null finder)))
+    (flet ((look ()
+             (destructuring-bind (low high) (given-ends x facts)
+               (let* ((has-end (or low high)) (low (or low -1d9)) (high (or high 1d9))
+                      (ends (and has-end (remove nil (list (funcall finder low) (funcall finder high))))) (first (car ends)) (last (cadr ends)))
+                 (flet ((is-between (turn) (let ((at (with-value ('$%z1 turn) (real-at value)))) (and at (< low at high)))))
+                   (cond ((null has-end) (setq is-open t))
+                         ((and last (< (abs (- last first)) most-turns) (is-between (/ (+ first last) 2)))
+                          (setq least (min first last (or least first)) most (max first last (or most first))))
+                         ((or last (some #'is-between '(-2d0 -1d0 0d0 1d0 2d0)) (and first (some #'is-between (list (- first 1d-3) (+ first 1d-3)))))
+                          (setq is-open t))))))))
+      (unless is-open (at-all-sizes (variables-in value) #'look)))
+    (cond ((or is-open (and least (>= (- most least) most-turns))) (list value))
+          (least (loop for i from (floor least) to (ceiling most) append (value-at-turn i '$%z1 value))))))
+; None where 10/(pi c) divides by zero.
+(defun value-at-turn (i constant value) (let ((at (attempt (maxima-substitute i constant value)))) (and at (list (simplest at)))))
 (defun has-slope (e) (and (consp e) (or (get (caar e) 'orders) (some 'has-slope (cdr e)))))
 (defun solution-of (letter value) (list '(mequal simp) letter value))
 
@@ -451,7 +481,7 @@
     (when (and powers (null (cdr powers)))
       (destructuring-bind (base exponent) (cdar powers)
         (let* ((size (letter-for (car powers))) (rest (put-letter (car powers) size (difference-of equation)))
-               (found (and (freeof x rest) (from-formulas (list '(mequal simp) base size) x))))
+               (found (and (freeof x rest) (not (has-angle rest size)) (from-formulas (list '(mequal simp) base size) x))))
           (when (consp found)
             (loop for value in (explicit-solutions (list '(mequal simp) rest 0) size) for power = (undone-power value exponent)
                   when power append (mapcar (lambda (f) (maxima-substitute power size f)) found))))))))
@@ -472,7 +502,7 @@
   (unless (has-angle equation x)
     (let (($solveradcan t)) (explicit-solutions (in-exponentials equation) x))))
 (defun in-exponentials (equation)
-  (or (and (has-noun equation '%sinh '%cosh '%tanh) (attempted '$exponentialize equation)) equation))
+  (or (and (has-noun equation '%sinh '%cosh '%tanh '%sech '%csch '%coth) (attempted '$exponentialize equation)) equation))
 (defun has-angle (e x)
   (and (consp e) (or (and (is-call e '%sin '%cos '%tan '%cot '%sec '%csc) (involves e x)) (some (lambda (part) (has-angle part x)) (cdr e)))))
 
@@ -614,9 +644,12 @@
 (defun has-imaginary-turns (constant value)
   (let ((change (change-by constant value)))
     (and (involves change '$%i) (not (and (is-ever-real change) (is-ever-real (maxima-substitute 1 constant value)))))))
-; Maxima derives by letters alone.
+; Maxima derives by letters alone. Where 10/(pi c) and sqrt(pi c) begin, they change beyond all numbers.
 (defun change-by (constant value)
-  ($expand (maxima-substitute 0 '$turn ($diff (maxima-substitute '$turn constant value) '$turn))))
+  ($expand (maxima-substitute '((rat simp) 3 7) '$turn ($diff (maxima-substitute '$turn constant value) '$turn))))
+; Of sin(x) = 0 each solution is as far from the next, of sin(x^2) = 0 none.
+(defun is-steady (constant value)
+  (freeof '$turn ($ratsimp ($diff (maxima-substitute '$turn constant value) '$turn))))
 (defun real-ones (values letters)
   (let ((results nil))
     (dolist (value values (nreverse results))
@@ -624,8 +657,9 @@
       (let ((constants (period-constants value)))
         (when constants
           (setq value (maxima-substitute '$%z1 (car constants) value))
-          (setq value (let ((step (simplest ($ratcoef ($expand value) '$%z1))) (rest (simplest ($ratcoef ($expand value) '$%z1 0))))
-                        (period-sum rest step)))))
+          (when (is-steady '$%z1 value)
+            (setq value (let ((step (simplest ($ratcoef ($expand value) '$%z1))) (rest (simplest ($ratcoef ($expand value) '$%z1 0))))
+                          (period-sum rest step))))))
       (when (or letters (sure-real-at value))
         (pushnew (if (period-constants value) value (simplest value)) results :test 'alike1)))))
 ; The sine of 2 pi c + 1 is that of 1.
@@ -633,10 +667,10 @@
   (dolist (constant (period-constants value) value)
     (when (does-nothing constant value) (setq value (maxima-substitute 0 constant value)))))
 (defun does-nothing (constant value)
-  (let ((others (loop for i from 0 to 2 collect (maxima-substitute i constant value))) (same 0) (other 0))
+  (let ((same 0) (other 0))
     (at-points (variables-in value) 8
       (lambda ()
-        (let ((numbers (mapcar 'real-at others)))
+        (let ((numbers (loop for i in '(0d0 1d0 2d0) collect (with-value (constant i) (real-at value)))))
           (unless (member nil numbers)
             (if (every (lambda (number) (is-near (car numbers) number)) numbers) (incf same) (incf other))))))
     (and (> same 0) (= other 0))))
@@ -645,24 +679,38 @@
   (plus rest (times step '$%z1)))
 
 ; Which of the numbers is the one that a solution stands for: the first, the second, or one between them.
-(defun turn-at (number value)
-  (let ((first (with-value ('$%z1 0d0) (real-at value))) (second (with-value ('$%z1 1d0) (real-at value))))
-    (and first second (/= first second) (/ (- number first) (- second first)))))
+(defun turn-at (number value) (let ((finder (turn-finder value))) (and finder (funcall finder number))))
+(defun turn-finder (value)
+  (flet ((at (turn) (with-value ('$%z1 turn) (real-at value))))
+    (cond ((null (period-constants value)) nil)
+          ((is-steady '$%z1 value)
+           (lambda (number) (let ((first (at 0d0)) (second (at 1d0))) (and first second (/= first second) (/ (- number first) (- second first))))))
+          (t (let* ((turn (letter-for '(turn))) (place (letter-for '(place)))
+                    (found (from-formulas (list '(mequal simp) (maxima-substitute turn '$%z1 value) place) turn)))
+               (and (consp found)
+                    (lambda (number) ; -sqrt(pi c) is never 3
+                      (let* ((turn (at-values (list place '$%z1) (list number 0d0) (lambda () (real-at (car found))))) (there (and turn (at turn))))
+                        (and there (is-near there number 1d-6 1d-6) turn)))))))))
 ; Two solutions that take turns are one with half the period, as pi/2 + 2 pi c and -pi/2 + 2 pi c are.
 (defun with-turns-joined (values)
   (loop for (a . others) on values for b = (find-if (lambda (b) (take-turns a b)) others)
         when b return (with-turns-joined (cons (at-half-turns a) (set-difference values (list a b))))
         finally (return values)))
 (defun at-half-turns (value)
-  (let ((first (/ (ceiling (- (* 2 (turn-at 0d0 value)) 1d-9)) 2)))
-    (period-sum (simplest ($expand (maxima-substitute (number-of first) '$%z1 value))) (simplest (divided ($ratcoef ($expand value) '$%z1) 2)))))
+  (if (is-steady '$%z1 value)
+      (let ((first (/ (ceiling (- (* 2 (turn-at 0d0 value)) 1d-9)) 2)))
+        (period-sum (simplest ($expand (maxima-substitute (number-of first) '$%z1 value))) (simplest (divided ($ratcoef ($expand value) '$%z1) 2))))
+      (reduce (lambda (a b) (if (< (size-of b) (size-of a)) b a))
+              (loop for first in '(0 ((rat simp) 1 2) ((rat simp) -1 2)) collect (simplest (maxima-substitute (plus first (divided '$%z1 2)) '$%z1 value))))))
 (defun take-turns (a b)
-  (destructuring-bind (first second) (loop for i in '(0d0 1d0) for number = (with-value ('$%z1 i) (real-at b)) collect (and number (turn-at number a)))
+  (destructuring-bind (first second) (loop for i in '(1d0 2d0) for number = (with-value ('$%z1 i) (real-at b)) collect (and number (turn-at number a)))
     (and first second (is-near (abs (- second first)) 1) (is-near (mod first 1) 1/2))))
-(defun stands-for (value number)
-  (let* ((turn (turn-at number value)) (at (with-value ('$%z1 (if turn (fround turn) 0d0)) (sure-real-at value)))) (and at (is-near at number 1d-6))))
 (defun are-among (numbers solutions)
-  (every (lambda (number) (some (lambda (solution) (stands-for (car solution) number)) solutions)) numbers))
+  (let ((finders (mapcar (lambda (solution) (turn-finder (car solution))) solutions)))
+    (flet ((stands-for (solution finder number)
+             (let* ((turn (and finder (funcall finder number))) (at (with-value ('$%z1 (if turn (fround turn) 0d0)) (sure-real-at (car solution)))))
+               (and at (is-near at number 1d-6)))))
+      (every (lambda (number) (some (lambda (solution finder) (stands-for solution finder number)) solutions finders)) numbers))))
 
 ; Where a function of one variable is zero, as far as one can see at these places. Where it turns, begins or ends, it
 ; may only touch the axis, or two zeros stand beside each other.
