@@ -273,8 +273,8 @@
            (call-of (if (is-call g '%sin) '%expintegral_si '%expintegral_ci) (cadr g)))
           ((and (is-power-of-e g) (is-multiple (caddr g) x)) (call-of '%expintegral_ei (caddr g)))
           ((alike1 f (raised (call-of '%log x) -1)) (call-of '%expintegral_li x)))))
-; Bessel functions of whole orders are sums of those of order 0 and 1 times powers of x, and so are their derivatives: with the signs
-; here, f0' = s f1 and f1' = t f0 - f1/x. An antiderivative such as x J1(x) is looked for among these sums.
+; Bessel functions of whole orders are sums of those of order 0 and 1 times powers of x, and so are their derivatives: with these two
+; signs, f0' = s1 f1 and f1' = s2 f0 - f1/x. An antiderivative such as x J1(x) is looked for among these sums.
 (defvar *bessel-signs* '((%bessel_j -1 1) (%bessel_y -1 1) (%bessel_i 1 1) (%bessel_k -1 -1)))
 (defun bessel-calls (e x)
   (cond ((or (atom e) (freeof x e)) nil)
@@ -989,7 +989,7 @@
 (defun is-place (value) (= (length (constants-of value)) (length (period-constants value))))
 (defun solved-places (e x)
   (remove-if-not (lambda (s) (and (sure-real-at (car s)) (is-place (car s))))
-                 (as-assumed (list x) (solutions-or-none e x "nosolution" "nosolution-real"))))
+                 (as-assumed (list x) (solutions-or-none e x "nosolution" "nosolution-real") (list (list '(mequal simp) e 0)))))
 (defun edges-in (f x) (remove-duplicates (remove-if (lambda (e) (freeof x e)) (append (turns-in f) (radicands-in f))) :test 'alike1))
 (defun radicands-in (e) (unless (atom e) (append (and (is-radical e) (list (cadr e))) (mapcan 'radicands-in (cdr e)))))
 ; The ends that x is given are edges, too.
