@@ -640,9 +640,14 @@
       (list relation (from-maxima subject) '|Integers|)
       (list (get relation 'head) (from-maxima subject) 0)))
 
+; Factors with a lasting sign need no question: of b (1 + a^2) that of b is left.
+(defun with-open-signs (e) (product-of-all (mapcar (lambda (factor) (or (lasting-sign factor) factor)) (if (is-call e 'mtimes) (cdr e) (list e)))))
 ; The first of the answers is the one for letters without a special value.
 (defun answer-of (subject answers)
-  (let ((trees (mapcar (lambda (answer) (assumption-tree (with-fractions subject) (cadr answer))) answers)))
+  (let* ((subject (if (assoc '$positive answers) (with-open-signs subject) subject))
+         (known (assoc (case subject (1 '$positive) (-1 '$negative) (0 '$zero)) answers))
+         (trees (mapcar (lambda (answer) (assumption-tree (with-fractions subject) (cadr answer))) answers)))
+    (when known (return-from answer-of (car known)))
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
     (if *is-generic* (caar answers)

@@ -70,7 +70,8 @@
          (is-real (are-real named))
          (solutions (as-assumed letters (cond (is-real (real-solutions plain-equations letters))
                                               ((cdr letters) (solve-system plain-equations letters))
-                                              (t (solutions-of-single plain-equations (car letters)))))))
+                                              (t (solutions-of-single plain-equations (car letters))))
+                                plain-equations)))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
     (make-list-of
       (put-letters letters named
@@ -137,34 +138,76 @@
   (let ((values (mapcar 'car (solve-single equations x))))
     (at-points (variables-in (make-list-of values)) 1 (lambda () (setq values (with-turns-joined values))) t)
     (sorted-solutions (mapcar 'list values))))
-(defun as-assumed (unknowns solutions)
+(defun as-assumed (unknowns solutions equations)
   (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
          (all (if (and facts (null (cdr unknowns)))
-                  (loop for (value) in solutions append (mapcar 'list (turns-between-ends value (car unknowns) facts)))
+                  (loop for solution in solutions for written = (mapcar 'list (turns-between-ends (car solution) (car unknowns) facts))
+                        append (if (equal written (list solution)) (list solution) (verified equations unknowns written)))
                   solutions))
          (possible (if facts (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) all)))
-    (when (and facts (constants-of (make-list-of (apply 'append possible)))) (note "conditional")) ; for some turns alone
+    (flet ((is-conditional (value)
+             (if (constants-of value) (or facts (notevery (lambda (turn) (is-steady turn value)) (period-constants value))) ; for some turns alone
+                 (not (or (cdr unknowns) (member value solutions :key 'car :test 'equal) (holds-for-positive facts unknowns value))))))
+      (when (some (lambda (solution) (some #'is-conditional solution)) possible) (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
-; Whether the facts hold where letters have some of their values, small or large.
+; The facts that fail for these values, or 'none without real ones.
+(defun facts-against (facts unknowns solution)
+  (let ((numbers (mapcar 'sure-real-at solution)))
+    (if (member nil numbers) 'none (at-values unknowns numbers (lambda () (remove-if 'holds facts))))))
+(defun holds-for-positive (facts unknowns value &aux (is-sure t))
+  (at-points (variables-in value) 20 (lambda () (when (consp (facts-against facts unknowns (list value))) (setq is-sure nil))) t)
+  is-sure)
+; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
+; and others at the next, a place between is looked for.
 (defun can-hold (facts unknowns solution)
-  (let ((is-possible (constants-of (make-list-of solution))) (letters (variables-in (make-list-of solution))))
-    (at-points letters 8
+  (let* ((whole (make-list-of solution)) (turns (period-constants whole)) (letters (append (variables-in whole) turns))
+         (is-possible (set-difference (remove-if-not 'index-of-constant (cdr ($listofvars whole))) turns))
+         (others (set-difference *assumptions* facts)) (former nil) (begin nil))
+    (at-all-sizes letters
       (lambda ()
-        (dolist (unit '(1 1d-3 1d3 1d6))
-          (at-values letters (mapcar (lambda (letter) (* unit (get letter 'point))) letters)
-            (lambda ()
-              (let ((numbers (mapcar 'sure-real-at solution)))
-                (when (and (notany 'null numbers) (at-values unknowns numbers (lambda () (every 'holds (if (eql unit 1) facts *assumptions*)))))
-                  (setq is-possible t))))))))
+        (unless is-possible
+          (let ((now (facts-against facts unknowns solution)) (end (mapcar (lambda (letter) (get letter 'point)) letters)))
+            (flet ((against (values)
+                     (at-values letters values (lambda () (if (every 'holds others) (facts-against facts unknowns solution) 'none)))))
+              (when (or (null now) (and (consp now) former (null (intersection now former)) (holds-between begin end #'against former)))
+                (setq is-possible t))
+              (when (consp now) (setq former now begin end)))))))
     is-possible))
+(defun holds-between (begin end against facts)
+  (when (every (lambda (a b) (> (* a b) 0)) begin end)
+    (loop repeat 60
+          for middle = (mapcar (lambda (a b) (* (signum a) (sqrt (abs a)) (sqrt (abs b)))) begin end) for now = (funcall against middle)
+          do (cond ((null now) (return t)) ((eq now 'none) (return)) ((intersection now facts) (setq begin middle)) (t (setq end middle))))))
 (defconstant most-turns 100)
-; What comes back with each turn is written out where the unknown lies between two numbers.
+; What comes back with each turn is written out where the unknown lies between two numbers, or few turns are beyond one. With letters
+; this is so where few turns do for all their values.
 (defun turns-between-ends (value x facts)
-  (destructuring-bind (low high) (given-ends x facts)
-    (let* ((first (and low high (turn-at low value))) (last (and first (turn-at high value))))
-      (if (and last (< (abs (- last first)) most-turns))
-          (loop for i from (floor (min first last)) to (ceiling (max first last)) collect (simplest (maxima-substitute i '$%z1 value)))
-          (list value)))))
+  (let* ((least nil) (most nil) (is-reached nil) (constant (counted-turn value)) (finder (turn-finder value)) (is-open (null finder)))
+    (labels ((is-between (turn low high) (let ((at (with-value (constant turn) (real-at value)))) (and at (< low at high))))
+             (add (turn) (setq least (min turn (or least turn)) most (max turn (or most turn))))
+             ; Where sqrt(pi c) has come from 3 to its begin, there are no more.
+             (add-from (turn step low high)
+               (loop repeat most-turns while (is-between turn low high) do (add turn) (incf turn step) finally (when (is-between turn low high) (setq is-open t))))
+             (look ()
+               (destructuring-bind (low high) (given-ends x facts)
+                 (if (or low high)
+                     (let* ((low (or low -1d9)) (high (or high 1d9)) (ends (remove nil (list (funcall finder low) (funcall finder high)))))
+                       (when ends (setq is-reached t))
+                       (cond ((null ends))
+                             ((null (cdr ends)) (add-from (ffloor (car ends)) -1 low high) (add-from (fceiling (car ends)) 1 low high))
+                             ((and (< (abs (- (car ends) (cadr ends))) most-turns) (is-between (/ (+ (car ends) (cadr ends)) 2) low high)) (mapc #'add ends))
+                             (t (setq is-open t))))
+                     (setq is-open t)))))
+      (unless is-open
+        (let ((others (remove constant (period-constants value))))
+          (at-all-sizes (variables-in value)
+            (lambda () (dolist (i (if others '(0d0 1d0 -1d0) '(0d0))) (at-values others (mapcar (constantly i) others) #'look)))))))
+    (cond ((or is-open (and least (>= (- most least) most-turns))) (list value))
+          (least (loop for i from (floor least) to (ceiling most)
+                       append (loop for next in (value-at-turn i constant value) append (turns-between-ends next x facts))))
+          ((not (and is-reached (null (variables-in value)))) (list value)))))
+; None where 10/(pi c) divides by zero.
+(defun value-at-turn (i constant value) (let ((at (attempt (maxima-substitute i constant value)))) (and at (list (simplest at)))))
 (defun has-slope (e) (and (consp e) (or (get (caar e) 'orders) (some 'has-slope (cdr e)))))
 (defun solution-of (letter value) (list '(mequal simp) letter value))
 
@@ -247,6 +290,12 @@
 (defun explicit-solutions (equation x)
   (let ((solved (attempted '$solve equation x)))
     (and solved (every (lambda (s) (is-explicit s x)) (cdr solved)) (mapcar 'caddr (cdr solved)))))
+
+; Of sin(x) = 1/2 maxima gives one angle.
+(defun solutions-with-turns (e x)
+  (if (has-angle e x)
+      (let ((found (from-formulas (list '(mequal simp) e 0) x))) (and (consp found) found))
+      (explicit-solutions e x)))
 
 (defconstant longest-solution 90)
 ; To simplify the roots of most polynomials of degree 4 takes seconds, and leaves them too long.
@@ -458,7 +507,7 @@
         (let* ((size (letter-for (car powers))) (rest (put-letter (car powers) size (difference-of equation)))
                (found (and (freeof x rest) (from-formulas (list '(mequal simp) base size) x))))
           (when (consp found)
-            (loop for value in (explicit-solutions (list '(mequal simp) rest 0) size) for power = (undone-power value exponent)
+            (loop for value in (solutions-with-turns rest size) for power = (undone-power value exponent)
                   when power append (mapcar (lambda (f) (maxima-substitute power size f)) found))))))))
 (defun undone-power (value exponent)
   (cond ((not (is-rational exponent)) (raised value (divided 1 exponent)))
@@ -477,7 +526,7 @@
   (unless (has-angle equation x)
     (let (($solveradcan t)) (explicit-solutions (in-exponentials equation) x))))
 (defun in-exponentials (equation)
-  (or (and (has-noun equation '%sinh '%cosh '%tanh) (attempted '$exponentialize equation)) equation))
+  (or (and (has-noun equation '%sinh '%cosh '%tanh '%sech '%csch '%coth) (attempted '$exponentialize equation)) equation))
 (defun has-angle (e x)
   (and (consp e) (or (and (is-call e '%sin '%cos '%tan '%cot '%sec '%csc) (involves e x)) (some (lambda (part) (has-angle part x)) (cdr e)))))
 
@@ -493,7 +542,7 @@
                      ((and (is-call factor 'mexpt) (freeof x (cadr factor)))
                       (setq exponents (plus exponents (times sign (caddr factor) (logarithm (cadr factor))))))
                      (t (return-from from-logarithms nil)))))
-    (explicit-solutions (plus exponents (logarithm (plain ($ratsimp others))) (times 2 '$%pi '$%i '$%z1)) x)))
+    (solutions-with-turns (plus exponents (logarithm (plain ($ratsimp others))) (times 2 '$%pi '$%i (other-turn equation))) x)))
 
 ; One for all that the same part with the unknown stands in: 2 a e^x - b e^(x + c) is (2 a - b e^c) e^x.
 (defun terms-by-powers (sum x)
@@ -510,7 +559,7 @@
 
 ; The unknown stands in logarithms alone: ln(p) - ln(k - p) = r t.
 (defun from-exponentials (equation x)
-  (let ((raised (with-exponentials equation x))) (and raised (explicit-solutions raised x))))
+  (let ((raised (with-exponentials equation x))) (and raised (solutions-with-turns (difference-of raised) x))))
 
 ; The unknown stands in one sine, cosine, tangent or absolute value alone: a sin(w t + b) = y.
 (defun from-angle (equation x)
@@ -542,8 +591,10 @@
                         (all (written (divided (times 2 other) (below other)) (divided (difference 2 (below other)) (below other)))
                              other (call-of '%cos half)))))
         (mapcar 'car (short-enough (mapcar 'list found)))))))
+; The turns inside of an angle are counted by themselves: where cos(a sin(x)) is 0.
+(defun other-turn (e) (find-if (lambda (turn) (freeof turn e)) '($%z1 $%z2 $%z3 $%z4)))
 (defun angles-of (function value)
-  (let ((turn (times 2 '$%pi '$%z1)))
+  (let ((turn (times 2 '$%pi (other-turn value))))
     (case function
       (%sin (let ((angle (call-of '%asin value))) (list (plus angle turn) (plus '$%pi (times -1 angle) turn))))
       (%cos (let ((angle (call-of '%acos value))) (list (plus angle turn) (plus (times -1 angle) turn))))
@@ -619,29 +670,36 @@
 (defun has-imaginary-turns (constant value)
   (let ((change (change-by constant value)))
     (and (involves change '$%i) (not (and (is-ever-real change) (is-ever-real (maxima-substitute 1 constant value)))))))
-; Maxima derives by letters alone.
+; Maxima derives by letters alone. Where 10/(pi c) and sqrt(pi c) begin, they change beyond all numbers.
 (defun change-by (constant value)
-  ($expand (maxima-substitute 0 '$turn ($diff (maxima-substitute '$turn constant value) '$turn))))
+  ($expand (maxima-substitute '((rat simp) 3 7) '$turn ($diff (maxima-substitute '$turn constant value) '$turn))))
+; Of sin(x) = 0 each solution is as far from the next, of sin(x^2) = 0 none.
+(defun is-steady (constant value)
+  (freeof '$turn ($ratsimp ($diff (maxima-substitute '$turn constant value) '$turn))))
 (defun real-ones (values letters)
   (let ((results nil))
     (dolist (value values (nreverse results))
       (setq value (car (without-imaginary-periods (list value))))
       (let ((constants (period-constants value)))
         (when constants
-          (setq value (maxima-substitute '$%z1 (car constants) value))
-          (setq value (let ((step (simplest ($ratcoef ($expand value) '$%z1))) (rest (simplest ($ratcoef ($expand value) '$%z1 0))))
-                        (period-sum rest step)))))
-      (when (or letters (sure-real-at value))
+          (unless (cdr constants) (setq value (maxima-substitute '$%z1 (car constants) value)))
+          (when (and (null (cdr constants)) (is-steady '$%z1 value))
+            (setq value (let ((step (simplest ($ratcoef ($expand value) '$%z1))) (rest (simplest ($ratcoef ($expand value) '$%z1 0))))
+                          (period-sum rest step))))))
+      (when (or letters (is-real-at-some-turn value))
         (pushnew (if (period-constants value) value (simplest value)) results :test 'alike1)))))
+(defun is-real-at-some-turn (value &aux (constants (period-constants value)))
+  (loop for i from 1 to (if constants 12 1) ; at 0 all roots of 0 are real
+        thereis (loop for turn in (list i (- i)) thereis (at-values constants (mapcar (constantly (float turn 1d0)) constants) (lambda () (sure-real-at value))))))
 ; The sine of 2 pi c + 1 is that of 1.
 (defun without-idle-periods (value)
   (dolist (constant (period-constants value) value)
     (when (does-nothing constant value) (setq value (maxima-substitute 0 constant value)))))
 (defun does-nothing (constant value)
-  (let ((others (loop for i from 0 to 2 collect (maxima-substitute i constant value))) (same 0) (other 0))
+  (let ((same 0) (other 0))
     (at-points (variables-in value) 8
       (lambda ()
-        (let ((numbers (mapcar 'real-at others)))
+        (let ((numbers (loop for i in '(0d0 1d0 2d0) collect (with-value (constant i) (real-at value)))))
           (unless (member nil numbers)
             (if (every (lambda (number) (is-near (car numbers) number)) numbers) (incf same) (incf other))))))
     (and (> same 0) (= other 0))))
@@ -650,24 +708,52 @@
   (plus rest (times step '$%z1)))
 
 ; Which of the numbers is the one that a solution stands for: the first, the second, or one between them.
-(defun turn-at (number value)
-  (let ((first (with-value ('$%z1 0d0) (real-at value))) (second (with-value ('$%z1 1d0) (real-at value))))
-    (and first second (/= first second) (/ (- number first) (- second first)))))
+(defun turn-at (number value) (let ((finder (turn-finder value))) (and finder (funcall finder number))))
+(defun turn-finder (value)
+  (let ((constant (counted-turn value)))
+    (flet ((at (turn) (with-value (constant turn) (real-at value))))
+      (cond ((null constant) nil)
+            ((is-steady constant value)
+             (lambda (number) (let ((first (at 0d0)) (second (at 1d0))) (and first second (/= first second) (/ (- number first) (- second first))))))
+            (t (let* ((turn (letter-for '(turn))) (place (letter-for '(place)))
+                      (found (in-part-of-time (from-formulas (list '(mequal simp) (maxima-substitute turn constant value) place) turn)))
+                      (inverse (and (consp found) (without-turns (car found) (remove constant (period-constants value))))))
+                 (and inverse
+                      (lambda (number) ; -sqrt(pi c) is never 3
+                        (let* ((turn (with-value (place number) (real-at inverse))) (there (and turn (at turn))))
+                          (and there (is-near there number 1d-6 1d-6) turn))))))))))
+(defun without-turns (e others)
+  (dolist (constant (set-difference (period-constants e) others) e) (setq e (maxima-substitute 0 constant e))))
+; The one by which a solution goes on evenly, if there is one.
+(defun counted-turn (value)
+  (let ((constants (period-constants value))) (or (find-if (lambda (constant) (is-steady constant value)) constants) (car constants))))
 ; Two solutions that take turns are one with half the period, as pi/2 + 2 pi c and -pi/2 + 2 pi c are.
 (defun with-turns-joined (values)
-  (loop for (a . others) on values for b = (find-if (lambda (b) (take-turns a b)) others)
+  (loop for (a . others) on values for b = (and (equal (period-constants a) '($%z1)) (find-if (lambda (b) (take-turns a b)) others))
         when b return (with-turns-joined (cons (at-half-turns a) (set-difference values (list a b))))
         finally (return values)))
 (defun at-half-turns (value)
-  (let ((first (/ (ceiling (- (* 2 (turn-at 0d0 value)) 1d-9)) 2)))
-    (period-sum (simplest ($expand (maxima-substitute (number-of first) '$%z1 value))) (simplest (divided ($ratcoef ($expand value) '$%z1) 2)))))
+  (if (is-steady '$%z1 value)
+      (let ((first (/ (ceiling (- (* 2 (turn-at 0d0 value)) 1d-9)) 2)))
+        (period-sum (simplest ($expand (maxima-substitute (number-of first) '$%z1 value))) (simplest (divided ($ratcoef ($expand value) '$%z1) 2))))
+      (reduce (lambda (a b) (if (< (size-of b) (size-of a)) b a))
+              (loop for first in '(0 ((rat simp) 1 2) ((rat simp) -1 2)) collect (simplest (maxima-substitute (plus first (divided '$%z1 2)) '$%z1 value))))))
 (defun take-turns (a b)
-  (destructuring-bind (first second) (loop for i in '(0d0 1d0) for number = (with-value ('$%z1 i) (real-at b)) collect (and number (turn-at number a)))
+  (destructuring-bind (first second) (loop for i in '(1d0 2d0) for number = (with-value ('$%z1 i) (real-at b)) collect (and number (turn-at number a)))
     (and first second (is-near (abs (- second first)) 1) (is-near (mod first 1) 1/2))))
-(defun stands-for (value number)
-  (let* ((turn (turn-at number value)) (at (with-value ('$%z1 (if turn (fround turn) 0d0)) (sure-real-at value)))) (and at (is-near at number 1d-6))))
+; A turn inside of another is one of the first.
 (defun are-among (numbers solutions)
-  (every (lambda (number) (some (lambda (solution) (stands-for (car solution) number)) solutions)) numbers))
+  (let ((tests (mapcar (lambda (solution) (test-for (car solution))) solutions)))
+    (every (lambda (number) (some (lambda (test) (funcall test number)) tests)) numbers)))
+(defun test-for (value)
+  (let* ((finder (turn-finder value)) (constant (counted-turn value)) (others (remove constant (period-constants value))))
+    (flet ((is-number (number)
+             (let* ((turn (and finder (funcall finder number)))
+                    (at (at-values (and constant (list constant)) (list (if turn (fround turn) 0d0)) (lambda () (sure-real-at value)))))
+               (and at (is-near at number 1d-6)))))
+      (lambda (number)
+        (loop for i from (if others -12 0) to (if others 12 0)
+              thereis (at-values others (mapcar (constantly (float i 1d0)) others) (lambda () (is-number number))))))))
 
 ; Where a function of one variable is zero, as far as one can see at these places. Where it turns, begins or ends, it
 ; may only touch the axis, or two zeros stand beside each other.

@@ -256,6 +256,21 @@
                       (funcall function)))
         (loop for v in variables for value in former do (setf (get v 'point) value))))))
 
+; Also where some of the letters are small or large beside the others.
+(defun at-all-sizes (letters function)
+  (at-points letters (if letters 8 1)
+    (lambda ()
+      (funcall function)
+      (when letters
+        (loop repeat 6
+              do (at-values letters (mapcar (lambda (letter) (* (nth (floor (* 3 (next-random))) '(1d-15 1 1d15)) (get letter 'point))) letters)
+                            (lambda () (when (every 'holds *assumptions*) (funcall function)))))))))
+; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
+(defun lasting-sign (e)
+  (let ((signs nil))
+    (at-all-sizes (variables-in e) (lambda () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs))))
+    (and (null (cdr signs)) (car signs))))
+
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
 (defun some-turns-away (letters function)
   (at-values letters (mapcar (lambda (v) (* 4 (get v 'point))) letters)

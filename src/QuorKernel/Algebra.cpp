@@ -359,9 +359,11 @@ bool connectsConditions(ExprObject const* part)
     return part->isCallOf(Symbol::And) || part->isCallOf("Or");
 }
 
-// In x = 2 && y = 3 both are equations, though = comes last elsewhere.
+// In x = 2 && y = 3 both are equations, though = comes last elsewhere, and a b = 3 /. a -> 2 is 2 b = 3.
 ExprRef equationOf(ExprRef const& left, ExprRef const& right)
 {
+    if (right->isCallOf("ReplaceAll", 2))
+        return MakeFunctionExpr("ReplaceAll", equationOf(left, ExprRef(right->part(1))), right->part(2));
     const bool isBehind = connectsConditions(right.get());
     if (!isBehind && !connectsConditions(left.get()))
         return MakeFunctionExpr(Symbol::Equal, left, right);

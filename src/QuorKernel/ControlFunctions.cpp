@@ -469,7 +469,11 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false, written)) {
         if (isSideOfEquation(target.get())) {
             remarkOnKnownFunction(target.get(), value.get());
-            return Evaluate(MakeFunctionExpr(Symbol::Equal, target, value).get());
+            ExprObject const* const right = call->part(2);
+            const ExprRef left = right->isCallOf("ReplaceAll", 2) // is for both sides
+                                     ? MakeFunctionExpr("ReplaceAll", target, right->part(2))
+                                     : target;
+            return Evaluate(MakeFunctionExpr(Symbol::Equal, left, value).get());
         }
         refuseTarget(target.get());
         if (target != ExprRef(call->part(1)))

@@ -733,7 +733,7 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     return isWrittenCall && call->second ? remarkOnCalledFormula(name) : std::nullopt;
 }
 
-// In 3 + 4i a number is added to a multiple of the letter. 1 - i is what two interest rates leave.
+// In 3 + 4i a number is added to a multiple of the letter. In 1 - i that is a rate or a share.
 static std::optional<Remark> remarkOnComplexNumber(ExprObject const* sum, std::span<ExprRef const> letters)
 {
     const std::vector<ExprRef> terms =
