@@ -3,9 +3,11 @@
 
 (defun is-inequality (x) (is-call x 'mgreaterp 'mlessp 'mgeqp 'mleqp 'mnotequal))
 
+; 0 is a list of any size, as in transpose(A).P + P.A + Q = 0.
 (defun equations-of (x)
   (cond ((is-call x 'mlist 'mand) (mapcan 'equations-of (cdr x)))
         ((is-inequality x) (refuse "inequality"))
+        ((and (is-call x 'mequal) (member 0 (cdr x)) (find-if 'is-list (cdr x))) (equations-of (find-if 'is-list (cdr x))))
         ((and (is-call x 'mequal) (or (is-list (cadr x)) (is-list (caddr x))))
          (unless (and (is-list (cadr x)) (is-list (caddr x))) (refuse "nolist"))
          (unless (= (length (cadr x)) (length (caddr x))) (refuse "shapes"))
@@ -54,9 +56,16 @@
          (loop with x = (car letters) with difference = (difference-of equation) for size in '(0.1d0 1 10 100 1000)
                thereis (loop for i from -50 to 50 for at = (* size (+ i 0.12373d0))
                              thereis (and (is-zero-at difference x at) (> (with-value (x at) (magnitude-of difference)) 0)))))))
+; A symmetric matrix says the same twice.
+(defun without-repeated (equations)
+  (let ((known nil))
+    (remove-if (lambda (equation)
+                 (let ((difference (and (cdr equations) ($expand (difference-of equation)))))
+                   (or (member difference known :test 'alike1) (progn (push difference known) nil))))
+               equations)))
 (defun solutions-of-equations (equations unknowns)
   (when (has-slope equations) (refuse "differential" '|DSolve|))
-  (let* ((*is-generic* t) (all (equations-of equations)) (named (unknowns-of unknowns all)) (notes *notes*)
+  (let* ((*is-generic* t) (all (without-repeated (equations-of equations))) (named (unknowns-of unknowns all)) (notes *notes*)
          (others (set-difference (variables-in (make-list-of all)) named))
          (outcome (catch 'refused (list 'found (values-for named all (is-list unknowns))))))
     (cond ((eq (car outcome) 'found) (cadr outcome))
@@ -962,7 +971,12 @@
 
 ; Inequalities for one letter. Between the places where a side has no value or both are equal nothing changes.
 
-(defun relations-of (x) (if (is-call x 'mlist 'mand) (mapcan 'relations-of (cdr x)) (list x)))
+; 3 > 2 says nothing of a letter.
+(defun relations-of (x)
+  (cond ((is-call x 'mlist 'mand) (mapcan 'relations-of (cdr x)))
+        ((eq x t) nil)
+        ((null x) (refuse "nosolution"))
+        (t (list x))))
 (defun only-unknown (unknowns x)
   (let ((named (unknowns-of unknowns (list x))))
     (when (or (cdr named) (set-difference (variables-in x) named)) (refuse "inequality"))
