@@ -930,10 +930,28 @@
   (let* ((*is-generic* t) (value (attempted '$laplace f (letter time) (letter s))))
     (if (and value (not (has-noun value '%laplace '$laplace))) (simplest value) (refuse "unsure"))))
 (define |InverseLaplaceTransform| (f s time)
-  (let* ((*is-generic* t) (value (attempted '$ilt f (letter s) (letter time))))
-    (if (and value (not (has-noun value '%ilt '$ilt))
-             (are-same f (attempted '$laplace value time s) :only-positive t :tolerance 1d-6))
-        (simplest value) (refuse "unsure"))))
+  (let* ((*is-generic* t) (value (or (transformed-back f (letter s) (letter time)) (sum-transformed-back f s time))))
+    (if (and value (are-same f (attempted '$laplace value time s) :only-positive t :tolerance 1d-6)) (simplest value) (refuse "unsure"))))
+(defun transformed-back (f s time)
+  (let ((value (attempted '$ilt f s time))) (and value (not (has-noun value '%ilt '$ilt)) value)))
+; Maxima needs a formula for each root of what stands below the line.
+(defun sum-transformed-back (f s time)
+  (when (and (is-polynomial-fraction f s) (equal (variables-in f) (list s)) (not (involves f '$%i)))
+    (let* ((sum (attempted '$partfrac f s))
+           (parts (mapcar (lambda (part) (or (transformed-back part s time) (exponentials-of part s time))) (if (is-call sum 'mplus) (cdr sum) (list sum)))))
+      (and (notany 'null parts) (sum-of-all parts)))))
+; Each simple root r of q makes p(r)/q'(r) e^(r t) of p/q. Two that are conjugate make a real sum.
+(defun exponentials-of (fraction s time)
+  (let* ((below ($expand ($denom fraction))) (slope ($diff below s)))
+    (when (freeof s ($gcd below slope))
+      (unless *has-decimals* (note "decimals"))
+      (sum-of-all
+        (loop for root in (mapcar 'number-at (decimal-roots below s)) for rate = (realpart root) for turn = (times (imagpart root) time)
+              for size = (with-value (s root) (number-at (divided ($num fraction) slope)))
+              unless (< (imagpart root) 0)
+                collect (times (raised '$%e (times rate time))
+                               (if (zerop (imagpart root)) (realpart size)
+                                   (difference (times 2 (realpart size) (call-of '%cos turn)) (times 2 (imagpart size) (call-of '%sin turn))))))))))
 
 ; The smallest and the largest value: where the derivative is zero, at the ends of roots and where sizes turn, and far away.
 ; Angles have no digits left further out.
