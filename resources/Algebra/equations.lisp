@@ -143,9 +143,7 @@
     (sorted-solutions (mapcar 'list values))))
 (defun as-assumed (unknowns solutions)
   (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
-         (all (if (and facts (null (cdr unknowns)))
-                  (loop for (value) in solutions append (mapcar 'list (turns-between-ends value (car unknowns) facts)))
-                  solutions))
+         (all (if facts (loop for solution in solutions append (with-turns-between-ends solution unknowns facts)) solutions))
          (possible (if facts (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) all)))
     (when (and facts (constants-of (make-list-of (apply 'append possible)))) (note "conditional")) ; for some turns alone
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
@@ -162,7 +160,14 @@
                   (setq is-possible t))))))))
     is-possible))
 (defconstant most-turns 100)
-; What comes back with each turn is written out where the unknown lies between two numbers.
+; What comes back with each turn is written out where the unknown lies between two numbers. Two unknowns may turn together.
+(defun with-turns-between-ends (values unknowns facts)
+  (if (null values) (list nil)
+      (let* ((constants (period-constants (car values))) (is-alone (and constants (null (cdr constants)) (freeof (car constants) (make-list-of (cdr values)))))
+             (own (if is-alone (turns-between-ends (maxima-substitute '$%z1 (car constants) (car values)) (car unknowns) facts) (list (car values)))))
+        (loop for value in own
+              append (loop for others in (with-turns-between-ends (cdr values) (cdr unknowns) facts)
+                           collect (cons (if is-alone (maxima-substitute (car constants) '$%z1 value) value) others))))))
 (defun turns-between-ends (value x facts)
   (destructuring-bind (low high) (given-ends x facts)
     (let* ((first (and low high (turn-at low value))) (last (and first (turn-at high value))))
@@ -912,7 +917,24 @@
                             (mapcar (lambda (u) (declare (ignore u)) (* 10 (- (next-random) 0.5d0))) unknowns))))
           (when (and root (notany (lambda (other) (every 'is-near other root)) found)) (push root found))))
       (when found (need-all-solutions) (note "found") (setq *has-decimals* t))
-      (sort found '< :key 'car))))
+      (with-angles-in-one-turn (sort found '< :key 'car) equations unknowns))))
+; An angle that may turn once more in each equation is given once, as those of two arms that reach a point, unless conditions ask
+; for other turns.
+(defun with-angles-in-one-turn (solutions equations unknowns)
+  (let ((may-turn (mapcar (lambda (u) (may-turn u equations)) unknowns)) (found nil))
+    (flet ((in-one-turn (angle) (let ((rest (- angle (* 2 pi (fround angle (* 2 pi)))))) (if (< (abs rest) 1d-14) 0d0 rest))))
+      (dolist (solution (stable-sort (copy-list solutions) '< :key (lambda (values) (reduce 'max (mapcar 'abs values))))) ; the most digits first
+        (unless (some (lambda (other) (every (lambda (a b turns) (if turns (< (abs (in-one-turn (- a b))) 1d-7) (is-near a b))) solution other may-turn)) found)
+          (push (mapcar (lambda (value turns) (if turns (in-one-turn value) value)) solution may-turn) found)))
+      (loop for solution in (sort found '< :key 'car)
+            collect (loop for value in solution for turns in may-turn for u in unknowns for i from 1
+                          collect (if (and turns (some (lambda (fact) (involves fact u)) *assumptions*))
+                                      (plus value (times 2 '$%pi (intern (format nil "$%Z~d" i) :maxima)))
+                                      value))))))
+(defun may-turn (unknown equations)
+  (every (lambda (equation)
+           (let ((difference (difference-of equation))) (are-same difference (maxima-substitute (plus unknown (times 2 '$%pi)) unknown difference))))
+         equations))
 
 (defun newton (functions unknowns start)
   (let ((at start) (units (mapcar (lambda (s) (if (zerop s) 1d0 (abs s))) start)) (has-arrived nil))
