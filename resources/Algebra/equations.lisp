@@ -78,7 +78,7 @@
          (plain-equations (put-letters named letters equations)) (*assumptions* (put-letters named letters *assumptions*))
          (is-real (are-real named))
          (solutions (as-assumed letters (cond (is-real (real-solutions plain-equations letters))
-                                              ((cdr letters) (solve-system plain-equations letters))
+                                              ((cdr letters) (mapcar 'without-idle-turns (solve-system plain-equations letters)))
                                               (t (solutions-of-single plain-equations (car letters)))))))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
     (make-list-of
@@ -145,11 +145,14 @@
   (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
          (all (if facts (loop for solution in solutions append (with-turns-between-ends solution unknowns facts)) solutions))
          (possible (if facts (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) all)))
-    (when (and facts (constants-of (make-list-of (apply 'append possible)))) (note "conditional")) ; for some turns alone
+    (when (some (lambda (solution) (turns-count facts unknowns solution)) possible) (note "conditional")) ; for some turns alone
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
+; Whether a fact is about what changes with its constants.
+(defun turns-count (facts unknowns solution)
+  (loop for u in unknowns for value in solution thereis (and (constants-of value) (some (lambda (fact) (involves fact u)) facts))))
 ; Whether the facts hold where letters have some of their values, small or large.
 (defun can-hold (facts unknowns solution)
-  (let ((is-possible (constants-of (make-list-of solution))) (letters (variables-in (make-list-of solution))))
+  (let ((is-possible (turns-count facts unknowns solution)) (letters (variables-in (make-list-of solution))))
     (at-points letters 8
       (lambda ()
         (dolist (unit '(1 1d-3 1d3 1d6))
@@ -160,20 +163,17 @@
                   (setq is-possible t))))))))
     is-possible))
 (defconstant most-turns 100)
-; What comes back with each turn is written out where the unknown lies between two numbers. Two unknowns may turn together.
-(defun with-turns-between-ends (values unknowns facts)
-  (if (null values) (list nil)
-      (let* ((constants (period-constants (car values))) (is-alone (and constants (null (cdr constants)) (freeof (car constants) (make-list-of (cdr values)))))
-             (own (if is-alone (turns-between-ends (maxima-substitute '$%z1 (car constants) (car values)) (car unknowns) facts) (list (car values)))))
-        (loop for value in own
-              append (loop for others in (with-turns-between-ends (cdr values) (cdr unknowns) facts)
-                           collect (cons (if is-alone (maxima-substitute (car constants) '$%z1 value) value) others))))))
+; What comes back with each turn is written out where an unknown lies between two numbers.
+(defun with-turns-between-ends (solution unknowns facts)
+  (loop for value in solution for u in unknowns for (constant . others) = (period-constants value)
+        for turns = (and constant (null others) (turns-between-ends (maxima-substitute '$%z1 constant value) u facts))
+        when turns return (loop for i in turns
+                                append (with-turns-between-ends (mapcar (lambda (v) (simplest (maxima-substitute i constant v))) solution) unknowns facts))
+        finally (return (list solution))))
 (defun turns-between-ends (value x facts)
   (destructuring-bind (low high) (given-ends x facts)
     (let* ((first (and low high (turn-at low value))) (last (and first (turn-at high value))))
-      (if (and last (< (abs (- last first)) most-turns))
-          (loop for i from (floor (min first last)) to (ceiling (max first last)) collect (simplest (maxima-substitute i '$%z1 value)))
-          (list value)))))
+      (and last (< (abs (- last first)) most-turns) (loop for i from (floor (min first last)) to (ceiling (max first last)) collect i)))))
 (defun has-slope (e) (and (consp e) (or (get (caar e) 'orders) (some 'has-slope (cdr e)))))
 (defun solution-of (letter value) (list '(mequal simp) letter value))
 
@@ -625,6 +625,11 @@
     (when (or (some (lambda (value) (has-imaginary-turns constant value)) values)
               (every (lambda (value) (does-nothing constant value)) values))
       (setq values (mapcar (lambda (value) (maxima-substitute 0 constant value)) values)))))
+; The radius 2/cos(pi/4 + 2 pi c) is the same after each turn.
+(defun without-idle-turns (values)
+  (loop for value in values
+        collect (dolist (constant (period-constants value) value)
+                  (when (does-nothing constant value) (setq value (simplest (maxima-substitute 0 constant value)))))))
 (defun has-imaginary-turns (constant value)
   (let ((change (change-by constant value)))
     (and (involves change '$%i) (not (and (is-ever-real change) (is-ever-real (maxima-substitute 1 constant value)))))))
