@@ -464,7 +464,8 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
             own.add(value->part(i, 1));
     // The letters of a formula may stay as they are, and what is put into it has a value.
     if (value->hasHead("ReplaceAll") && value->length() == 2)
-        if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless))
+        if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless);
+            unset && std::ranges::count(Kernel::running().values.open, ExprRef(unset)) == 0)
             return unset;
     for (int i = value->isRule() ? 2 : 1; i <= value->length(); ++i)
         if (ExprObject const* const unset = findUnsetSymbol(value->part(i), needless))
