@@ -3,9 +3,11 @@
 
 (defun is-inequality (x) (is-call x 'mgreaterp 'mlessp 'mgeqp 'mleqp 'mnotequal))
 
+; 0 is a list of any size, as in transpose(A).P + P.A + Q = 0.
 (defun equations-of (x)
   (cond ((is-call x 'mlist 'mand) (mapcan 'equations-of (cdr x)))
         ((is-inequality x) (refuse "inequality"))
+        ((and (is-call x 'mequal) (member 0 (cdr x)) (find-if 'is-list (cdr x))) (equations-of (find-if 'is-list (cdr x))))
         ((and (is-call x 'mequal) (or (is-list (cadr x)) (is-list (caddr x))))
          (unless (and (is-list (cadr x)) (is-list (caddr x))) (refuse "nolist"))
          (unless (= (length (cadr x)) (length (caddr x))) (refuse "shapes"))
@@ -54,9 +56,16 @@
          (loop with x = (car letters) with difference = (difference-of equation) for size in '(0.1d0 1 10 100 1000)
                thereis (loop for i from -50 to 50 for at = (* size (+ i 0.12373d0))
                              thereis (and (is-zero-at difference x at) (> (with-value (x at) (magnitude-of difference)) 0)))))))
+; A symmetric matrix says the same twice.
+(defun without-repeated (equations)
+  (let ((known nil))
+    (remove-if (lambda (equation)
+                 (let ((difference (and (cdr equations) ($expand (difference-of equation)))))
+                   (or (member difference known :test 'alike1) (progn (push difference known) nil))))
+               equations)))
 (defun solutions-of-equations (equations unknowns)
   (when (has-slope equations) (refuse "differential" '|DSolve|))
-  (let* ((*is-generic* t) (all (equations-of equations)) (named (unknowns-of unknowns all)) (notes *notes*)
+  (let* ((*is-generic* t) (all (without-repeated (equations-of equations))) (named (unknowns-of unknowns all)) (notes *notes*)
          (others (set-difference (variables-in (make-list-of all)) named))
          (outcome (catch 'refused (list 'found (values-for named all (is-list unknowns))))))
     (cond ((eq (car outcome) 'found) (cadr outcome))
@@ -69,7 +78,7 @@
          (plain-equations (put-letters named letters equations)) (*assumptions* (put-letters named letters *assumptions*))
          (is-real (are-real named))
          (solutions (as-assumed letters (cond (is-real (real-solutions plain-equations letters))
-                                              ((cdr letters) (solve-system plain-equations letters))
+                                              ((cdr letters) (mapcar 'without-idle-turns (solve-system plain-equations letters)))
                                               (t (solutions-of-single plain-equations (car letters))))
                                 plain-equations)))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
@@ -140,15 +149,15 @@
     (sorted-solutions (mapcar 'list values))))
 (defun as-assumed (unknowns solutions equations)
   (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
-         (all (if (and facts (null (cdr unknowns)))
-                  (loop for solution in solutions for written = (mapcar 'list (turns-between-ends (car solution) (car unknowns) facts))
-                        append (if (equal written (list solution)) (list solution) (verified equations unknowns written)))
+         (all (if facts (loop for solution in solutions for written = (with-turns-between-ends solution unknowns facts)
+                              append (if (equal written (list solution)) written (verified equations unknowns written)))
                   solutions))
          (possible (if facts (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) all)))
-    (flet ((is-conditional (value)
-             (if (constants-of value) (or facts (notevery (lambda (turn) (is-steady turn value)) (period-constants value))) ; for some turns alone
+    (flet ((is-conditional (u value)
+             (if (constants-of value) ; for some turns alone
+                 (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value)))
                  (not (or (cdr unknowns) (member value solutions :key 'car :test 'equal) (holds-for-positive facts unknowns value))))))
-      (when (some (lambda (solution) (some #'is-conditional solution)) possible) (note "conditional")))
+      (when (some (lambda (solution) (some #'is-conditional unknowns solution)) possible) (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
 ; The facts that fail for these values, or 'none without real ones.
 (defun facts-against (facts unknowns solution)
@@ -179,8 +188,14 @@
           for middle = (mapcar (lambda (a b) (* (signum a) (sqrt (abs a)) (sqrt (abs b)))) begin end) for now = (funcall against middle)
           do (cond ((null now) (return t)) ((eq now 'none) (return)) ((intersection now facts) (setq begin middle)) (t (setq end middle))))))
 (defconstant most-turns 100)
-; What comes back with each turn is written out where the unknown lies between two numbers, or few turns are beyond one. With letters
-; this is so where few turns do for all their values.
+; What comes back with each turn is written out where an unknown lies between two numbers, or few turns are beyond one.
+(defun with-turns-between-ends (solution unknowns facts)
+  (loop for value in solution for u in unknowns for turns = (turns-between-ends value u facts)
+        unless (eq turns 'open)
+          return (loop for i in turns for next = (attempt (mapcar (lambda (v) (simplest (maxima-substitute i (counted-turn value) v))) solution)) ; none where 10/(pi c) divides by zero
+                       when next append (with-turns-between-ends next unknowns facts))
+        finally (return (list solution))))
+; The numbers of those turns. With letters they are the ones that do for all their values.
 (defun turns-between-ends (value x facts)
   (let* ((least nil) (most nil) (is-reached nil) (constant (counted-turn value)) (finder (turn-finder value)) (is-open (null finder)))
     (labels ((is-between (turn low high) (let ((at (with-value (constant turn) (real-at value)))) (and at (< low at high))))
@@ -202,10 +217,9 @@
         (let ((others (remove constant (period-constants value))))
           (at-all-sizes (variables-in value)
             (lambda () (dolist (i (if others '(0d0 1d0 -1d0) '(0d0))) (at-values others (mapcar (constantly i) others) #'look)))))))
-    (cond ((or is-open (and least (>= (- most least) most-turns))) (list value))
-          (least (loop for i from (floor least) to (ceiling most)
-                       append (loop for next in (value-at-turn i constant value) append (turns-between-ends next x facts))))
-          ((not (and is-reached (null (variables-in value)))) (list value)))))
+    (cond ((or is-open (and least (>= (- most least) most-turns))) 'open)
+          (least (loop for i from (floor least) to (ceiling most) collect i))
+          ((not (and is-reached (null (variables-in value)))) 'open))))
 ; None where 10/(pi c) divides by zero.
 (defun value-at-turn (i constant value) (let ((at (attempt (maxima-substitute i constant value)))) (and at (list (simplest at)))))
 (defun has-slope (e) (and (consp e) (or (get (caar e) 'orders) (some 'has-slope (cdr e)))))
@@ -667,6 +681,11 @@
     (when (or (some (lambda (value) (has-imaginary-turns constant value)) values)
               (every (lambda (value) (does-nothing constant value)) values))
       (setq values (mapcar (lambda (value) (maxima-substitute 0 constant value)) values)))))
+; The radius 2/cos(pi/4 + 2 pi c) is the same after each turn.
+(defun without-idle-turns (values)
+  (loop for value in values
+        collect (dolist (constant (period-constants value) value)
+                  (when (does-nothing constant value) (setq value (simplest (maxima-substitute 0 constant value)))))))
 (defun has-imaginary-turns (constant value)
   (let ((change (change-by constant value)))
     (and (involves change '$%i) (not (and (is-ever-real change) (is-ever-real (maxima-substitute 1 constant value)))))))
@@ -994,7 +1013,24 @@
                             (mapcar (lambda (u) (declare (ignore u)) (* 10 (- (next-random) 0.5d0))) unknowns))))
           (when (and root (notany (lambda (other) (every 'is-near other root)) found)) (push root found))))
       (when found (need-all-solutions) (note "found") (setq *has-decimals* t))
-      (sort found '< :key 'car))))
+      (with-angles-in-one-turn (sort found '< :key 'car) equations unknowns))))
+; An angle that may turn once more in each equation is given once, as those of two arms that reach a point, unless conditions ask
+; for other turns.
+(defun with-angles-in-one-turn (solutions equations unknowns)
+  (let ((may-turn (mapcar (lambda (u) (may-turn u equations)) unknowns)) (found nil))
+    (flet ((in-one-turn (angle) (let ((rest (- angle (* 2 pi (fround angle (* 2 pi)))))) (if (< (abs rest) 1d-14) 0d0 rest))))
+      (dolist (solution (stable-sort (copy-list solutions) '< :key (lambda (values) (reduce 'max (mapcar 'abs values))))) ; the most digits first
+        (unless (some (lambda (other) (every (lambda (a b turns) (if turns (< (abs (in-one-turn (- a b))) 1d-7) (is-near a b))) solution other may-turn)) found)
+          (push (mapcar (lambda (value turns) (if turns (in-one-turn value) value)) solution may-turn) found)))
+      (loop for solution in (sort found '< :key 'car)
+            collect (loop for value in solution for turns in may-turn for u in unknowns for i from 1
+                          collect (if (and turns (some (lambda (fact) (involves fact u)) *assumptions*))
+                                      (plus value (times 2 '$%pi (intern (format nil "$%Z~d" i) :maxima)))
+                                      value))))))
+(defun may-turn (unknown equations)
+  (every (lambda (equation)
+           (let ((difference (difference-of equation))) (are-same difference (maxima-substitute (plus unknown (times 2 '$%pi)) unknown difference))))
+         equations))
 
 (defun newton (functions unknowns start)
   (let ((at start) (units (mapcar (lambda (s) (if (zerop s) 1d0 (abs s))) start)) (has-arrived nil))
@@ -1053,7 +1089,12 @@
 
 ; Inequalities for one letter. Between the places where a side has no value or both are equal nothing changes.
 
-(defun relations-of (x) (if (is-call x 'mlist 'mand) (mapcan 'relations-of (cdr x)) (list x)))
+; 3 > 2 says nothing of a letter.
+(defun relations-of (x)
+  (cond ((is-call x 'mlist 'mand) (mapcan 'relations-of (cdr x)))
+        ((eq x t) nil)
+        ((null x) (refuse "nosolution"))
+        (t (list x))))
 (defun only-unknown (unknowns x)
   (let ((named (unknowns-of unknowns (list x))))
     (when (or (cdr named) (set-difference (variables-in x) named)) (refuse "inequality"))

@@ -53,6 +53,7 @@ constexpr AlgebraFunction functions[] = {
     {"ArcSin"},
     {"ArcSinh"},
     {"ArcTan"},
+    {"ArcTan2"},
     {"ArcTanh"},
     {"Arg"},
     {"BesselI"},

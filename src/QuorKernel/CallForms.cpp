@@ -8,6 +8,7 @@ namespace {
 constexpr std::string_view Forms[] = {
     "Abs[x]",
     "Animator[x, {min, max}]",
+    "ArcTan2[y, x]",
     "Around[value, error]",
     "BarChart[list]",
     "BesselI[n, x]",

@@ -505,7 +505,7 @@ bool Kernel::isCalled(ExprObject const* name) const
     return isWord || !FunctionMeantBy(written).empty();
 }
 
-ExprRef Kernel::output(int number)
+ExprRef Kernel::findOutput(int number) const
 {
     const auto shows = [](ExprRef const& value) { return value != Symbol::Null; };
     auto shown =
@@ -515,7 +515,12 @@ ExprRef Kernel::output(int number)
         value = *shown.begin();
     else if (number > 0 && number <= int(outputs.size()))
         value = outputs[std::size_t(number - 1)];
-    if (value != Symbol::Failed && value != Symbol::Aborted)
+    return value != Symbol::Failed && value != Symbol::Aborted ? value : nullptr;
+}
+
+ExprRef Kernel::output(int number)
+{
+    if (ExprRef value = findOutput(number))
         return value;
     report("Out", "none", Told("There is no result that % stands for."));
     throw NoValueSignal();

@@ -83,6 +83,8 @@ public:
     // An earlier output by its number; 0 or less counts back from the last one that shows. What needs one
     // that is not there has no value.
     ExprRef output(int number);
+    // The same without a word: null where there is none.
+    ExprRef findOutput(int number) const;
 
     SymbolValues values;
     Algebra algebra;

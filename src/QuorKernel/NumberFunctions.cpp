@@ -313,14 +313,21 @@ ExprRef logarithm(ExprObject const* call, EvaluationData& data)
                                 : nullptr;
 }
 
-// ArcTan[t], or ArcTan[x, y], the angle at which a point is seen.
-ExprRef arcTangent(ExprObject const* call, EvaluationData& data)
+// The angle at which a point is seen.
+template <int yPart, int xPart>
+ExprRef angleOfPoint(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !areKnownNumbers(call))
-        return applyFunction<std::atan>(call, data);
-    const double x = call->partReal(1), y = call->partReal(2);
+        return nullptr;
+    const double x = call->partReal(xPart), y = call->partReal(yPart);
     const bool isDecimal = !keepsExact() || !areKnownIntegers(call);
     return isDecimal && (x != 0 || y != 0) ? MakeRealExpr(std::atan2(y, x)) : nullptr;
+}
+
+// ArcTan[t], or ArcTan[x, y].
+ExprRef arcTangent(ExprObject const* call, EvaluationData& data)
+{
+    return call->length() == 2 ? angleOfPoint<2, 1>(call, data) : applyFunction<std::atan>(call, data);
 }
 
 // BesselJ[n, x]
@@ -602,6 +609,7 @@ constexpr FunctionRow rows[] = {
     {"ArcSin", entryByEntry<applyFunction<std::asin>>},
     {"ArcCos", entryByEntry<applyFunction<std::acos>>},
     {"ArcTan", entryByEntry<arcTangent>},
+    {"ArcTan2", entryByEntry<angleOfPoint<1, 2>>},
     {"ArcCot", entryByEntry<applyFunction<ofReciprocal<std::atan>>>},
     {"ArcSec", entryByEntry<applyFunction<ofReciprocal<std::acos>>>},
     {"ArcCsc", entryByEntry<applyFunction<ofReciprocal<std::asin>>>},

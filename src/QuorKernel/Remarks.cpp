@@ -469,6 +469,11 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
     for (int i = 2; !value->isList() && i <= value->length(); ++i)
         if (value->part(i)->isList() && value->part(i)->length() > 1)
             own.add(value->part(i, 1));
+    // The letters of a formula may stay as they are, and what is put into it has a value.
+    if (value->hasHead("ReplaceAll") && value->length() == 2)
+        if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless);
+            unset && std::ranges::count(Kernel::running().values.open, ExprRef(unset)) == 0)
+            return unset;
     for (int i = value->isRule() ? 2 : 1; i <= value->length(); ++i)
         if (ExprObject const* const unset = findUnsetSymbol(value->part(i), needless))
             return unset;

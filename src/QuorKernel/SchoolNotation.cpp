@@ -47,6 +47,7 @@ constexpr OtherName otherNames[] = {{"acos", "ArcCos"},
                                     {"asin", "ArcSin"},
                                     {"asinh", "ArcSinh"},
                                     {"atan", "ArcTan"},
+                                    {"atan2", "ArcTan2"},
                                     {"atanh", "ArcTanh"},
                                     {"approx", "N"},
                                     {"average", "Mean"},
@@ -289,6 +290,42 @@ bool isSought(std::string_view name, std::string_view source)
     return false;
 }
 
+bool isCalledIn(ExprObject const* part, ExprRef const& function)
+{
+    if (part->isAtom() || part->isPackedArray())
+        return false;
+    const auto calls = [&function](ExprRef const& inner) { return isCalledIn(inner.get(), function); };
+    return ExprRef(part->head()) == function || std::ranges::any_of(ArgumentsOf(part), calls);
+}
+
+// In what the text takes up: y[t] = … after sol = dsolve(y' = y, y, t), for y(t) /. sol and y(t) /. %.
+bool isCalledInResults(std::string_view name, std::string_view source)
+{
+    Kernel& kernel = Kernel::running();
+    const ExprRef function = SymbolOfInput(UnicodeToLinkText(FromUTF8(name)), kernel.currentContext);
+    const auto calls = [&function](ExprRef const& result) {
+        return result && isCalledIn(result.get(), function);
+    };
+    for (std::size_t at = source.find('%'), end; at != source.npos; at = source.find('%', end)) {
+        end = std::min(source.find_first_not_of('%', at), source.size());
+        int number = -int(end - at);
+        std::from_chars(source.data() + end, source.data() + source.size(), number);
+        if (calls(kernel.findOutput(number)))
+            return true;
+    }
+    for (std::size_t end = source.size(); end > 0; --end) {
+        const std::size_t start = startOfName(source, end);
+        if (start == end)
+            continue;
+        const SymbolValues::Value value =
+            kernel.values.get(SymbolOfInput(source.substr(start, end - start), kernel.currentContext).get());
+        if (!value.isData && !value.isFunction() && calls(value.expression))
+            return true;
+        end = start + 1;
+    }
+    return false;
+}
+
 // Whoever writes y' or looks for y by dsolve says that y is a function, and whoever writes f[x_] or f(x) = …
 // makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
@@ -302,7 +339,7 @@ bool isMadeFunction(std::string_view name, std::string_view source)
             (source[next] == '[' && inside.find('_') != inside.npos))
             return true;
     }
-    return isSought(name, source);
+    return isSought(name, source) || isCalledInResults(name, source);
 }
 
 // What shows something is called as well, as Disk({0, 0}) in a figure. So is the algebra where it is missing:
