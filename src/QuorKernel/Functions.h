@@ -23,6 +23,7 @@ enum class Numbers
 void RegisterFunctions(std::span<FunctionRow const> rows, Numbers numbers = Numbers::Exact);
 
 // Each table stands in a source of its own.
+void RegisterDefinitions();
 void RegisterControlFunctions();
 void RegisterNumberFunctions();
 void RegisterListFunctions();

@@ -70,6 +70,7 @@ Kernel::Kernel(SYEnvironment* linkEnvironment, SYLink* mainLink)
     values.watchers.push_back(&dynamics);
     SYSetMessageHandler(main, receiveMessage);
     RegisterFrontEndRequests(); // those of the kernel's own functions of the same names come after them
+    RegisterDefinitions();
     RegisterControlFunctions();
     RegisterNumberFunctions();
     RegisterListFunctions();

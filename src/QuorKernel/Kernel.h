@@ -185,6 +185,11 @@ public:
     HeldReports(HeldReports const&) = delete;
 
     void tell();
+    void drop()
+    {
+        held.clear();
+        end();
+    }
     bool holdsSome() const { return !held.empty(); }
 
 private:

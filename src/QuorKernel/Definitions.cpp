@@ -1,0 +1,504 @@
+// What names and functions are said to be: x = 5, f(x) = x^2, f[x_] := …, {a, b} = {1, 2}, t[[3]] = 0,
+// Clear[x].
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/Evaluation/EvaluatorFunctions.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
+#include "QuorKernel/Algebra.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
+#include "QuorKernel/InputReader.h"
+#include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Remarks.h"
+#include "QuorKernel/SchoolNotation.h"
+#include "QuorKernel/Sentences.h"
+#include "QuorKernel/SymbolNames.h"
+
+#include <algorithm>
+#include <cstring>
+#include <span>
+#include <utility>
+
+namespace {
+
+// The expression with another part at that place of a part of a part…; null where nothing stands.
+ExprRef withPart(ExprRef const& expression, std::span<int const> places, ExprRef const& value)
+{
+    if (places.empty())
+        return value;
+    const int length = expression->length(), place = places[0] < 0 ? length + 1 + places[0] : places[0];
+    if (expression->isAtom() || place < 1 || place > length)
+        return nullptr;
+    ExprRef part = withPart(expression->part(place), places.subspan(1), value);
+    return part ? ExprReplacePart(expression, place, std::move(part)) : nullptr;
+}
+
+// t[[i, j…]] = value
+bool assignPart(ExprObject const* target, ExprObject const* value)
+{
+    SymbolValues& values = Kernel::running().values;
+    const SymbolValues::Value present = values.get(target->part(1));
+    std::vector<int> places;
+    for (int i = 2; i <= target->length(); ++i) {
+        const ExprRef place = Evaluate(target->part(i));
+        if (!place->isMachineInteger())
+            return false;
+        places.push_back(place->integerValue());
+    }
+    ExprRef changed =
+        present.expression && !present.isDelayed ? withPart(present.expression, places, value) : nullptr;
+    if (!changed)
+        return false;
+    values.set(target->part(1), {std::move(changed)});
+    return true;
+}
+
+// Its own parameters alone stand in the body of a function that is written with # and &.
+bool isInInnerFunction(ExprObject const* name, ExprObject const* body)
+{
+    if (body->isAtom() || body->isPackedArray())
+        return false;
+    if (body->isCallOf(Symbol::Function))
+        return ContainsLetter(body, name);
+    const std::vector<ExprRef> parts = ArgumentsOf(body);
+    return std::ranges::any_of(parts,
+                               [name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
+}
+
+// Of f[x_, y_], with what the body says of x and y said of the arguments. Null where that can't be.
+ExprRef functionOf(ExprObject const* target, ExprObject const* body)
+{
+    std::vector<ExprRef> owned;
+    std::vector<ExprObject const*> names, slots;
+    for (int i = 1; i <= target->length(); ++i) {
+        names.push_back(target->part(i, 1));
+        owned.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
+        slots.push_back(owned.back().get());
+        if (isInInnerFunction(names.back(), body))
+            return nullptr;
+    }
+    return MakeFunctionExpr(Symbol::Function, ReplaceLetters(body, names, slots));
+}
+
+// After P(n, x) = diff((x^2 - 1)^n, {x, n}), P(2, 1/2) is the derivative at that place: it is taken before x
+// is 1/2.
+ExprRef withPlacesOfDerivatives(ExprObject const* target, ExprObject const* body)
+{
+    if (body->isAtom() || body->isPackedArray())
+        return body;
+    ExprRef formula = ExprMapParts(
+        body, [target](ExprObject const* part) { return withPlacesOfDerivatives(target, part); });
+    if (!formula->isCallOf("D"))
+        return formula;
+    for (ExprRef const& letter : LettersOfCall(formula.get()))
+        if (ContainsLetter(target, letter.get())) {
+            const ExprRef own = MakeSymbolExpr(std::string(letter->text()) + "$$");
+            ExprObject const *const from = letter.get(), *const to = own.get();
+            formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&from, 1}, {&to, 1}),
+                                       MakeFunctionExpr(Symbol::Rule, own, letter));
+        }
+    return formula;
+}
+
+// The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
+// and another E would change what all else comes to. Null for none.
+ExprObject const* nameInUse(ExprObject const* target)
+{
+    const bool isFunction = IsFunctionPattern(target);
+    ExprObject const* const name = isFunction ? target->head() : target;
+    if (name->isSymbol()) {
+        const bool isAnswered = isFunction && (FindEvaluatorFunction(name) || IsHeldHead(name));
+        return isAnswered || IsConstant(name->text()) ? name : nullptr;
+    }
+    for (int i = 1; target->isList() && i <= target->length(); ++i)
+        if (ExprObject const* const inUse = nameInUse(target->part(i)))
+            return inUse;
+    return nullptr;
+}
+
+// Who has made c(t) = … and gives c a value has lost the function, and c(5) is a product.
+void remarkOnLostFunction(ExprObject const* name, ExprObject const* value)
+{
+    if (Kernel::running().values.get(name).parameters > 0 && !value->isCallOf(Symbol::Function))
+        Kernel::running().report(
+            "Set", "lost", Told("{1} is no function any more: {1}(2) is 2 {1} now.", {NameAsTyped(name)}));
+}
+
+// A symbol takes a value; of a list each symbol takes its part.
+bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
+            std::shared_ptr<WrittenForm const> const& written = nullptr)
+{
+    if (nameInUse(target))
+        return false;
+    if (target->isSymbol()) {
+        // The first thing that the front end tells a new kernel.
+        const bool isGreeting = std::strcmp(target->text(), "$InterfaceEnvironment") == 0 &&
+                                !Kernel::running().values.get(target).expression;
+        remarkOnLostFunction(target, value);
+        Kernel::running().values.set(target,
+                                     {.expression = value, .isDelayed = isDelayed, .written = written});
+        if (isGreeting)
+            Kernel::running().openParallelLinks();
+        return true;
+    }
+    if (const ExprRef variable = VariableWithIndex(target))
+        return assign(variable.get(), value, isDelayed, written);
+    if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
+        return assignPart(target, value);
+    if (IsFunctionPattern(target)) {
+        const ExprRef function = functionOf(target, value);
+        std::shared_ptr<WrittenForm> form;
+        if (const ExprRef formula = written ? functionOf(target, written->formula.get()) : nullptr) {
+            form = std::make_shared<WrittenForm>(*written);
+            form->formula = formula;
+        }
+        if (function)
+            Kernel::running().values.set(
+                target->head(),
+                {.expression = function, .parameters = target->length(), .written = std::move(form)});
+        return bool(function);
+    }
+    if (!target->isList() || !value->isListOf(target->length()))
+        return false;
+    for (int i = 1; i <= target->length(); ++i)
+        if (!assign(target->part(i), value->part(i), isDelayed))
+            return false;
+    return true;
+}
+
+// f[x_] for f[x], and f(x) as it is read: whoever gives that a value makes a function. sin(x) = 1/2 is an
+// equation, but no function has a name of one letter in books.
+ExprRef withPatterns(ExprObject const* target)
+{
+    std::vector<ExprRef> parts = ArgumentsOf(target);
+    const ExprRef indexed = VariableWithIndex(target->head()); // f₁(x)
+    const ExprRef head = indexed ? indexed : ExprRef(target->head());
+    const std::string_view name = head->isSymbol() ? head->text() : "";
+    const bool isOwnName = name.size() == 1 || !IsSystemName(name) || IsNamedValue(name); // pi(q)
+    const auto isName = [](ExprRef const& part) { return bool(VariableNamed(part.get())); };
+    const auto isParameter = [&](ExprRef const& part) {
+        return isName(part) || part->isCallOf("Pattern", 2);
+    };
+    if (parts.empty() || name.empty() || !isOwnName || !std::ranges::all_of(parts, isParameter))
+        return target;
+    for (ExprRef& part : parts)
+        if (isName(part))
+            part = MakeFunctionExpr("Pattern", part, MakeFunctionExpr("Blank"));
+    return MakeFunctionExpr(head, std::span(parts));
+}
+
+// Null: the call stays as it is.
+ExprRef refuseTarget(ExprObject const* target)
+{
+    Kernel& kernel = Kernel::running();
+    if (ExprObject const* const inUse = nameInUse(target))
+        kernel.report("Set", "used", TextOnNameInUse(inUse->text()));
+    else if (target->isCallOf(Symbol::Part))
+        kernel.report("Set", "part",
+                      Told("{1} does not exist, so it can't be given a value.", {FormulaAsTyped(target)}));
+    else if (IsFunctionPattern(target))
+        kernel.report("Set", "inner",
+                      Told("What is given to a function can't stand within another one with # and &."));
+    return nullptr;
+}
+
+// N[t_] = … stays as it is, and N(t) has a value of its own.
+ExprRef refuseFunction(ExprObject const* target, ExprObject const* call)
+{
+    refuseTarget(target);
+    if (target != call->part(1))
+        throw NoValueSignal();
+    return nullptr;
+}
+
+// gamma(v) = 1/sqrt(1 - v^2) makes no function, and gamma(1/2) would be another number than was meant.
+void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
+{
+    if (target->isAtom() || !target->head()->isSymbol() || target->length() != 1 ||
+        !target->part(1)->isSymbol() || !ContainsLetter(value, target->part(1)))
+        return;
+    const std::string_view name = target->head()->text();
+    if (IsSystemName(name) && NameInBooks(name).empty())
+        Kernel::running().report("Set", "equation",
+                                 Told("This is an equation, since {1} is a function already. Choose another "
+                                      "name for one of your own, such as {2}.",
+                                      {name, NameBeside(name)}));
+}
+
+// Nobody knows x by x = 3 x - 4 before that is solved.
+bool wouldHoldItself(ExprObject const* target, ExprObject const* value)
+{
+    return (target->isSymbol() || IsNameWithIndex(target)) && IsFormula(value) &&
+           ContainsLetter(value, target);
+}
+
+// While x is 5, f[x_] = x^2 makes it 25 everywhere.
+void remarkOnParameters(ExprObject const* target, ExprObject const* body)
+{
+    Kernel& kernel = Kernel::running();
+    for (int i = 1; i <= target->length(); ++i)
+        if (ExprObject const* const name = target->part(i, 1);
+            kernel.values.get(name).expression && ContainsLetter(body, name))
+            return kernel.report("Set", "parameter",
+                                 Told("{1} has a value, which stands in the function now. With := it is "
+                                      "worked out for each call: "
+                                      "f[x_] := x^2.",
+                                      {name->text()}));
+}
+
+// Whether all of them are as n in sum(1/n, n, 1, n), where no number can stand.
+bool worksOnParameters(ExprObject const* target, ExprObject const* body)
+{
+    const std::vector<ExprRef> letters = LettersWithin(body), parameters = ArgumentsOf(target);
+    return std::ranges::all_of(parameters, [&letters](ExprRef const& parameter) {
+        return std::ranges::find(letters, ExprRef(parameter->part(1))) != letters.end();
+    });
+}
+
+// Whoever writes f(x) = 0 or f(x) = g(x) below f(x) = x^2 - 4 may want to solve that, and f is 0 or g
+// everywhere from then on. So is P(A) after P(B) = 0.
+void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprObject const* value,
+                         ExprObject const* former)
+{
+    if (target->length() != 1)
+        return;
+    Kernel& kernel = Kernel::running();
+    ExprObject const *const parameter = target->part(1, 1), *const right = call->part(2);
+    const bool isConstant = !ContainsLetter(value, parameter);
+    const bool isOtherFunction = right->kind() == ExprKind::Function && right->length() == 1 &&
+                                 right->part(1) == parameter && kernel.values.get(right->head()).isFunction();
+    if (!isConstant && !isOtherFunction)
+        return;
+    const std::string name = NameAsTyped(call->part(1)->head()), letter = NameAsTyped(parameter);
+    const std::string before =
+        isConstant ? std::exchange(kernel.lettersOfConstants[name], letter) : std::string();
+    if (!former || !former->isCallOf(Symbol::Function))
+        return;
+    const bool isLost = kernel.values.get(target->head()).expression != former;
+    if (isLost && former->contains(BuiltinSymbol(Symbol::Slot)))
+        kernel.report("Set", "constant",
+                      Told("{1} is {2} everywhere now. To solve {1} = {2}, evaluate the cell that "
+                           "defines {3} again, and write solve({1} = {2}, {4}).",
+                           {name + '(' + letter + ')', FormulaAsTyped(value), name, letter}));
+    else if (!before.empty() && before != letter)
+        kernel.report("Set", "constant",
+                      Told("{1} is {2} now, too. Names with an index have a value each: {3} and {4}.",
+                           {name + '(' + before + ')', FormulaAsTyped(value), name + '_' + before,
+                            name + '_' + letter}));
+}
+
+// In P(I) = R I^2 and n(E) = e^-E they are letters, which would be taken for the numbers until f is called.
+bool hasNumberAsParameter(ExprObject const* target)
+{
+    for (int i = 1; i <= target->length(); ++i)
+        if (target->part(i, 1)->isSymbol() && IsConstant(target->part(i, 1)->text()))
+            return true;
+    return false;
+}
+
+// What a name or function is said to be, with the values that hold now, before anything is worked out.
+std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call,
+                                               ExprRef formula, ExprRef const& value)
+{
+    ExprObject const* const written = call->part(2);
+    std::vector<ExprRef> letters;
+    if (IsFunctionPattern(target))
+        for (int i = 1; i <= target->length(); ++i)
+            letters.emplace_back(target->part(i, 1));
+    else if (Kernel::running().isStatement(call) && VariableNamed(target) &&
+             MakeWrittenForm(written, UnsetLetters(written), value))
+        letters = UnsetLetters(value.get()); // a loop would add one form to the other
+    SymbolValues& values = Kernel::running().values;
+    const auto hasValue = [&values](ExprRef const& letter) {
+        return bool(values.get(letter.get()).expression);
+    };
+    const bool wereOpen = target != call->part(1); // as those of f(x)
+    const bool hasSteps =
+        written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // which are taken once
+    if (letters.empty() || hasSteps || (!wereOpen && std::ranges::any_of(letters, hasValue)))
+        return nullptr;
+    if (!wereOpen || values.wasShortened) {
+        const Temporarily whole(values.takesAsWritten, true);
+        const HeldReports silent(Kernel::running());
+        OpenSymbols open(values.open);
+        for (ExprRef const& letter : letters)
+            open.add(letter.get());
+        try {
+            formula = Evaluate(written);
+        } catch (NoValueSignal) {
+            return nullptr;
+        }
+    }
+    if (IsFunctionPattern(target) && formula->contains(target->head()))
+        return nullptr; // v(x) = v[x] /. % would call itself
+    return MakeWrittenForm(formula, letters, value);
+}
+
+// An equation for a function, as dsolve finds one, says by its other side what that is, also under another
+// name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the function has already would stand in
+// it. Null for all else.
+ExprRef formulaOfEquation(ExprObject const* call, ExprRef const& value)
+{
+    const auto isForFunction = [call](ExprRef const& value) {
+        if (!value->isCallOf(Symbol::Equal, 2))
+            return false;
+        ExprObject const* const found = value->part(1);
+        const bool isUnderOtherName = HasArguments(found) && found->head()->isSymbol() &&
+                                      !IsSystemName(found->head()->text()) &&
+                                      ArgumentsOf(found) == ArgumentsOf(call->part(1));
+        return found == call->part(1) || (isUnderOtherName && !value->part(2)->contains(found->head()));
+    };
+    if (isForFunction(value))
+        return value->part(2);
+    if (!value->isCallOf(Symbol::Equal) && value != Symbol::True && value != Symbol::False)
+        return nullptr;
+    OpenSymbols open(Kernel::running().values.open);
+    open.add(call->part(1)->head());
+    const ExprRef equation = Evaluate(call->part(2));
+    return isForFunction(equation) ? ExprRef(equation->part(2)) : nullptr;
+}
+
+// For what isn't one: a = 2 b = 3, which was refused, and a = {5, 6}[1].
+bool isValue(ExprRef const& value)
+{
+    if (value->head()->isList()) {
+        Kernel::running().remarkOn(value);
+        throw NoValueSignal();
+    }
+    return !value->isCallOf(Symbol::Set);
+}
+
+// x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.
+ExprRef giveValue(ExprObject const* target, ExprObject const* call)
+{
+    Kernel& kernel = Kernel::running();
+    ExprRef value(call->part(2));
+    std::shared_ptr<WrittenForm const> written;
+    try {
+        const Temporarily nothingYet(kernel.values.wasShortened, false);
+        value = Evaluate(value.get());
+        const ExprRef formula = value;
+        value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
+        if (!nameInUse(target))
+            written = writtenForm(target, call, formula, value);
+    } catch (NoValueSignal) {
+        remarkOnKnownFunction(target, value.get());
+        throw;
+    }
+    if (!isValue(value))
+        return nullptr;
+    ExamineAssumption(target, value.get());
+    if (!wouldHoldItself(target, value.get()) && assign(target, value.get(), false, written))
+        return value;
+    if (nameInUse(target) || target->isCallOf(Symbol::Part))
+        return refuseTarget(target);
+    remarkOnKnownFunction(target, value.get());
+    ExprObject const* const right = call->part(2);
+    const ExprRef left = right->isCallOf("ReplaceAll", 2) // is for both sides
+                             ? MakeFunctionExpr("ReplaceAll", target, right->part(2))
+                             : ExprRef(target);
+    return Evaluate(MakeFunctionExpr(Symbol::Equal, left, value).get());
+}
+
+// f(x) = x^2, and f[x_] = x^2, where x has the value that it has elsewhere. The function is worked out at
+// once, for any x. Where that can't be, as for a sum up to x, it keeps its formula.
+ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
+{
+    Kernel& kernel = Kernel::running();
+    SymbolValues& values = kernel.values;
+    const bool isAsInBooks = target != call->part(1);
+    const ExprRef former = values.get(target->head()).expression;
+    OpenSymbols open(values.open), toCome(values.parameters), called(values.called);
+    for (int i = 1; i <= target->length(); ++i) {
+        ExprObject const* const parameter = target->part(i, 1);
+        toCome.add(parameter);
+        if (const ExprRef indexed = VariableWithIndex(parameter); isAsInBooks)
+            open.add(indexed ? indexed.get() : parameter);
+    }
+    ExprRef value(call->part(2));
+    if (!value->contains(call->part(1))) // f(x) = 2 f(x) changes the one that was there
+        called.add(target->head());
+    std::shared_ptr<WrittenForm const> written;
+    HeldReports reasons(kernel);
+    try {
+        const Temporarily nothingYet(values.wasShortened, false);
+        value = Evaluate(value.get());
+        const ExprRef formula = value;
+        for (int i = 1; i <= target->length(); ++i)
+            open.add(target->part(i, 1)); // what holds for them is asked by nobody
+        value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
+        static_cast<void>(WithExactValues(value.get())); // none of conj(v).v, which has one for lists alone
+        if (ExprRef found = formulaOfEquation(call, value))
+            value = std::move(found);
+        else
+            written = writtenForm(target, call, formula, value);
+    } catch (NoValueSignal) {
+        const bool isRefused =
+            RemarkOnRefused(value.get()) || (reasons.holdsSome() && worksOnParameters(target, value.get()));
+        if (isRefused || !assign(target, withPlacesOfDerivatives(target, value.get()).get(), true)) {
+            reasons.tell();
+            throw;
+        }
+        reasons.drop();
+        kernel.report("Set", "formula",
+                      Told("The function keeps its formula, which is worked out for each call."));
+        return Symbol::Null;
+    }
+    reasons.tell();
+    if (!isValue(value))
+        return nullptr;
+    if (!assign(target, value.get(), false, written))
+        return refuseFunction(target, call);
+    if (!isAsInBooks)
+        remarkOnParameters(target, call->part(2));
+    remarkOnLostFormula(target, call, value.get(), former.get());
+    return value;
+}
+
+ExprRef set(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() != 2)
+        return nullptr;
+    const ExprRef target = withPatterns(call->part(1));
+    if (!IsFunctionPattern(target.get()))
+        return giveValue(target.get(), call);
+    if (nameInUse(target.get()))
+        return refuseFunction(target.get(), call);
+    if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
+        return Symbol::Null;
+    return defineFunction(target.get(), call);
+}
+ExprRef setDelayed(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() != 2)
+        return nullptr;
+    const ExprRef target = withPatterns(call->part(1));
+    return assign(target.get(), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(target.get());
+}
+
+ExprRef clear(ExprObject const* call, EvaluationData&)
+{
+    std::vector<ExprRef> names = ArgumentsOf(call);
+    std::ranges::transform(names, names.begin(), VariableNamed, &ExprRef::get);
+    if (names.empty() || std::ranges::find(names, nullptr) != names.end())
+        return nullptr;
+    for (ExprRef const& name : names)
+        Kernel::running().values.set(name.get(), {});
+    return Symbol::Null;
+}
+
+constexpr FunctionRow rows[] = {
+    {"Set", set, true},
+    {"SetDelayed", setDelayed, true},
+    {"Unset", clear, true},
+    {"Clear", clear, true},
+};
+
+}
+
+void RegisterDefinitions()
+{
+    RegisterFunctions(rows);
+}
