@@ -369,11 +369,18 @@
          (let ((sum (numbers-together e))) (if (has-noun sum '%cos '%sin '%atan) e sum)))
         (t (simplifya (cons (list (caar e)) (mapcar 'with-real-radicals (cdr e))) nil))))
 
+; Maxima finds numbers for the roots of x^5 - 3 x, and none for those of x^5 - pi x.
+(defun with-fractions-for-constants (polynomial)
+  (flet ((coefficient (e)
+           (let ((value (if (or (is-rational e) (has-variables e)) e (with-many-digits e nil))))
+             (if (is-call value 'bigfloat) (number-of (* (cadr value) (expt 2 (- (caddr value) (caddar value))))) value)))
+         (parts (e operator) (if (is-call e operator) (cdr e) (list e))))
+    (sum-of-all (loop for term in (parts ($expand polynomial) 'mplus) collect (product-of-all (mapcar #'coefficient (parts term 'mtimes)))))))
 (defun real-roots-of (polynomial x value)
   (let ((exact (let (($solvedecomposes nil)) (explicit-solutions polynomial x))) (closeness (list '(rat simp) 1 (expt 10 30))))
     (if (and exact (can-become-short exact))
         (loop for root in exact when (real-at root) collect (simplest (maxima-substitute root x value)))
-        (loop for (nil nil root) in (cdr (attempted '$realroots polynomial closeness))
+        (loop for (nil nil root) in (cdr (attempted '$realroots (with-fractions-for-constants polynomial) closeness))
               do (note "decimals") (setq *has-decimals* t)
               collect ($float (maxima-substitute root x value))))))
 
@@ -381,8 +388,9 @@
 ; The smallest roots come first, and so do the values of those in a power.
 (defun decimal-roots (polynomial x &optional (value x))
   (setq *has-decimals* t)
-  (let* (($fpprec 40) (roots (progn (fpprec1 nil 40) (attempted '$bfallroots polynomial))))
+  (let* ((polynomial (with-fractions-for-constants polynomial)) ($fpprec 40) (roots (progn (fpprec1 nil 40) (attempted '$bfallroots polynomial))))
     (unless (and roots (every (lambda (root) (eq (cadr root) x)) (cdr roots))) (setq roots (attempted '$allroots polynomial)))
+    (unless (cdr roots) (refuse "unsolved"))
     (let ((values (mapcar (lambda (root) (clean-number ($float (maxima-substitute (caddr root) x value)))) (cdr roots))))
       (fpprec1 nil 16)
       (if (eq value x) values (stable-sort values '< :key (lambda (v) (abs (number-at v))))))))
