@@ -846,6 +846,8 @@ std::size_t addSmallDigits(std::u16string_view rest, std::u16string& text)
     return 0;
 }
 
+constexpr std::string_view degreeSign = "\u00B0";
+
 // Of 90°/alpha° both are angles, and so of text such as 90°/30°. False without a number or name before the
 // sign.
 bool addDegrees(std::u16string& text)
@@ -933,7 +935,9 @@ public:
             const int characters = int(LinkTextToUnicode(box->text()).size());
             if (Fraction const* const fraction = fractionIn(token))
                 addFraction(*fraction, token.substr(fraction->sign.size()), characters);
-            else if (token != "\u00B0" || !changeNumberBefore(" \u00B0", characters))
+            else if (token.starts_with(degreeSign))
+                addDegree(token.substr(degreeSign.size()), characters);
+            else
                 addToken(token, characters);
         } else if (IsDifferential(box)) {
             addToken(std::string(differentialSign), 1);
@@ -1068,6 +1072,15 @@ private:
         }
         if (!name.empty())
             addToken(name, characters - 1);
+    }
+
+    // What is typed behind the sign may be stored with it: 45°t.
+    void addDegree(std::string const& rest, int characters)
+    {
+        if (!changeNumberBefore(" " + std::string(degreeSign), 1))
+            addToken(std::string(degreeSign), 1);
+        if (!rest.empty())
+            addToken(rest, characters - 1);
     }
 
     // By what stands behind it. Of 90°/30° both are angles, whatever stands there. False without a number.
