@@ -218,7 +218,7 @@
 (defun evaluate-call-of-call (tree)
   (let* ((is-alone (eq (caar tree) '|Derivative|)) (head (if is-alone tree (car tree)))
          (function (cadr head)) (given (if is-alone nil (mapcar 'evaluate (cdr tree)))))
-    (unless (and (consp (car head)) (eq (caar head) '|Derivative|)) (refuse "unknown" head))
+    (unless (and (consp (car head)) (eq (caar head) '|Derivative|)) (refuse (if (eq (car head) '|List|) "part" "unknown") head))
     (cond ((and (symbolp function) (not (get function 'command)) (not (get function 'operator)))
            (simplifya (cons (list (function-of function (cdar head))) given) nil))
           ((and is-alone (consp function))

@@ -53,7 +53,14 @@
         (when (and (cdr lists) (notevery (lambda (list) (= (length list) (length (car lists)))) (cdr lists))) (refuse "shapes"))
         (numbers-together (logs-together (simplified 'mtimes factors))))
       (let ((lists (remove-if-not 'is-list factors)))
-        (times (product-of-all (remove-if 'is-list factors)) (reduce 'product-of-lists lists)))))
+        (times (product-of-all (remove-if 'is-list factors)) (product-of-all-lists lists)))))
+; A list before a matrix of several rows is a row, and behind that its v^T a column, as in v A v^T.
+(defun product-of-all-lists (lists &aux is-row)
+  (reduce (lambda (a b)
+            (let ((is-column (and is-row (is-vector a) (is-matrix b) (= (height-of b) 1))))
+              (setq is-row (and (is-vector a) (is-matrix b) (> (height-of b) 1)))
+              (if is-column (dot a (cadr b)) (product-of-lists a b))))
+          lists))
 ; A list beside a matrix is a column, as in v^T A v and v v^T, and a row by a column is a number.
 (defun product-of-lists (a b)
   (cond ((not (is-list a)) (times a b))

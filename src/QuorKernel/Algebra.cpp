@@ -256,6 +256,7 @@ constexpr MessageText messages[] = {
     {"nolist", "Letters and numbers are no lists. What solves A x = b is LinearSolve[A, b]."},
     {"nosolution", "There is no solution."},
     {"nosolution-real", "There is no real solution."},
+    {"part", "The parts of a list are taken with double brackets: x[[1]]."},
     {"points", "A fit goes by points of two numbers. Of two lists x and y, Transpose[{x, y}] makes them, and "
                "d[[All, {1, 2}]] has those of a table d."},
     {"polynomials", "{1} is no whole number. Polynomials have a PolynomialGCD[a, b]."},

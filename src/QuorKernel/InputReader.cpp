@@ -257,10 +257,47 @@ bool holdsLetter(ExprRef const& part, ExprRef const& letter)
                               }));
 }
 
+// 12°, and 12°30' once its minutes were added.
+bool isAngle(ExprObject const* factor)
+{
+    if (factor->isCallOf(Symbol::Plus, 2))
+        return isAngle(factor->part(1));
+    return factor->isCallOf(Symbol::Times, 2) && factor->part(1)->isNumber() && factor->part(2)->isSymbol() &&
+           std::string_view(factor->part(2)->text()) == "Degree";
+}
+
+// Minutes and seconds are added to the degrees before them, also in -12°30' and 12°30'15''/2.
+std::vector<ExprRef> withWholeAngles(std::vector<ExprRef> const& factors)
+{
+    std::vector<ExprRef> whole;
+    bool isChanged = false;
+    for (ExprRef const& factor : factors)
+        for (ExprRef const& part : factor->isCallOf(Symbol::Times) && !isAngle(factor.get())
+                                       ? ArgumentsOf(factor.get())
+                                       : std::vector{factor}) {
+            const int marks = part->length() == 1 && part->head()->isCallOf("Derivative", 1)
+                                  ? int(part->head()->partInteger(1))
+                                  : 0;
+            if (marks < 1 || marks > 2 || !part->part(1)->isNumber() || whole.empty() ||
+                !isAngle(whole.back().get())) {
+                whole.push_back(part);
+                continue;
+            }
+            const ExprRef size =
+                MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(60), MakeIntegerExpr(-marks));
+            whole.back() = MakeFunctionExpr(
+                Symbol::Plus, whole.back(),
+                MakeFunctionExpr(Symbol::Times, part->part(1), size, MakeSymbolExpr("Degree")));
+            isChanged = true;
+        }
+    return isChanged ? whole : factors;
+}
+
 // With numbers there is only one product.
 ExprRef productOf(std::vector<ExprRef> factors)
 {
     std::ranges::transform(factors, factors.begin(), assigningNothing);
+    factors = withWholeAngles(factors);
     for (std::string_view const sign : productSigns)
         for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
             if (!factors[i]->isSymbol() || factors[i]->text() != sign)
@@ -846,6 +883,8 @@ std::size_t addSmallDigits(std::u16string_view rest, std::u16string& text)
     return 0;
 }
 
+constexpr std::string_view degreeSign = "\u00B0";
+
 // Of 90°/alpha° both are angles, and so of text such as 90°/30°. False without a number or name before the
 // sign.
 bool addDegrees(std::u16string& text)
@@ -933,7 +972,9 @@ public:
             const int characters = int(LinkTextToUnicode(box->text()).size());
             if (Fraction const* const fraction = fractionIn(token))
                 addFraction(*fraction, token.substr(fraction->sign.size()), characters);
-            else if (token != "\u00B0" || !changeNumberBefore(" \u00B0", characters))
+            else if (token.starts_with(degreeSign))
+                addDegree(token.substr(degreeSign.size()), characters);
+            else
                 addToken(token, characters);
         } else if (IsDifferential(box)) {
             addToken(std::string(differentialSign), 1);
@@ -1068,6 +1109,15 @@ private:
         }
         if (!name.empty())
             addToken(name, characters - 1);
+    }
+
+    // What is typed behind the sign may be stored with it: 45°t, 12°30'.
+    void addDegree(std::string const& rest, int characters)
+    {
+        if (!changeNumberBefore(" " + std::string(degreeSign), 1))
+            addToken(std::string(degreeSign), 1);
+        if (!rest.empty())
+            addToken(rest, characters - 1);
     }
 
     // By what stands behind it. Of 90°/30° both are angles, whatever stands there. False without a number.
