@@ -263,6 +263,7 @@ constexpr MessageText messages[] = {
     {"real", "There are more than 20 solutions. These are the real ones; NSolve lists all as decimals."},
     {"rules", "What is replaced is written x -> 3."},
     {"shapes", "The sizes of these matrices or lists don't fit."},
+    {"sides", "There is no limit: from the left and from the right it is {1}."},
     {"singular", "This matrix has no inverse."},
     {"toolarge", "This number is too large for that."},
     {"unknown", "{1} is not known."},
