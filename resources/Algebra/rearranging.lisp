@@ -274,7 +274,7 @@
                  (dolist (way ways) (look (plain (attempted way expression))))
                  (when deep
                    (dolist (way ways) (look (plain (attempted way best))))
-                   (dolist (way '($trigexpand $trigreduce $by_factorials $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
+                   (dolist (way '($with_factored_roots $trigexpand $trigreduce $by_factorials $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
                      (let ((other (attempt (resimplify (plain (attempted way expression))))))
                        (look other)
                        (when other (dolist (next ways) (look (plain (attempted next other))))))))))
@@ -289,6 +289,12 @@
           (when (are-same expression candidate) (setq ratio candidate)))))))
 
 (defun $in_parts (expression) (and (involves expression '$%i) ($trigreduce ($rectform expression))))
+
+; The root of x^2 - 6 x + 9 is |x - 3|.
+(defun $with_factored_roots (e)
+  (cond ((atom e) e)
+        ((and (is-radical e) (is-call (cadr e) 'mplus)) ($with_real_roots (raised ($factor (cadr e)) (caddr e))))
+        (t (cons (car e) (mapcar '$with_factored_roots (cdr e))))))
 
 ; Gamma(a + 1)/Gamma(a) is a, as (n + 1)!/n! is n + 1.
 (defun $by_factorials (expression)
