@@ -1122,14 +1122,14 @@
     (cond ((eq (car outcome) 'found) (cadr outcome))
           ((not (member (car outcome) reasons :test 'equal)) (refuse "unsolved")))))
 
-; Zeros of what stands below a line, in a root or in a logarithm are such places, too.
+; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too.
 (defun places-of-change (e x)
   (let ((places (exact-zeros e x)))
     (labels ((look (e)
                (when (and (consp e) (involves e x))
                  (cond ((and (is-call e 'mexpt) (not (freeof x (cadr e))) (not (typep (caddr e) '(integer 0))))
                         (setq places (append (exact-zeros (cadr e) x) places)))
-                       ((is-call e '%log) (setq places (append (exact-zeros (cadr e) x) places)))
+                       ((is-call e '%log '%signum) (setq places (append (exact-zeros (cadr e) x) places)))
                        ((is-call e 'mplus 'mtimes 'mexpt 'mabs '%atan '%sinh '%cosh '%tanh '%sin '%cos))
                        (t (refuse "unsolved")))
                  (mapc #'look (cdr e)))))
