@@ -123,7 +123,7 @@
              (best whole))
         (when (and is-number is-sum-or-product (not is-part-of-number))
           (dolist (other (list (let (($algebraic t)) (plain (attempted '$ratsimp whole))) (plain (attempted '$expand whole))
-                               (plain (attempted '$with_real_roots whole))))
+                               (plain (attempted '$with_real_roots whole)) (and (has-noun whole '%log) (plain (attempted '$radcan whole)))))
             (when (and other (< (size-of-number other) (size-of-number best)) (are-same whole other)) (setq best other))))
         best)))
 (defun size-of-number (e) (+ (size-of e) (if (has-sum-below e) 10 0)))
