@@ -291,10 +291,11 @@
 (defun $in_parts (expression) (and (involves expression '$%i) ($trigreduce ($rectform expression))))
 
 ; The root of x^2 - 6 x + 9 is |x - 3|.
-(defun $with_factored_roots (e)
+(defun $with_factored_roots (e) (let ((other (with-factored-roots e))) (unless (alike1 e other) other)))
+(defun with-factored-roots (e)
   (cond ((atom e) e)
         ((and (is-radical e) (is-call (cadr e) 'mplus)) ($with_real_roots (raised ($factor (cadr e)) (caddr e))))
-        (t (cons (car e) (mapcar '$with_factored_roots (cdr e))))))
+        (t (cons (car e) (mapcar 'with-factored-roots (cdr e))))))
 
 ; Gamma(a + 1)/Gamma(a) is a, as (n + 1)!/n! is n + 1.
 (defun $by_factorials (expression)
