@@ -729,7 +729,7 @@
              (cond ((and above (not below)) (one-limit f x at '$plus))
                    ((and below (not above)) (one-limit f x at '$minus))
                    (t (let ((right (one-limit f x at '$plus)) (left (one-limit f x at '$minus)))
-                        (if (or (alike1 left right) (are-same left right)) right (refuse "nolimit")))))))))
+                        (if (or (alike1 left right) (are-same left right)) right (refuse "nolimit-sides" (from-maxima (make-list-of (list left right))))))))))))
 
 (defun place-beside (at side h) (let ((p (real-at at))) (and p (+ p (* side h)))))
 ; Where it has no number, as where that is too large for one, it may still be defined.

@@ -55,6 +55,8 @@
 (defun fplog (x)
   (if (or (<= (car x) 0) (fplessp (fpquotient (fpone) (fpe)) x)) (funcall *logarithm-above* x)
       (fpminus (funcall *logarithm-above* (fpquotient (fpone) x)))))
+; Maxima's own calls 2/3 even, too, and takes |x|^(2/3) for x^(2/3).
+(defun evnump (n) (and (integerp n) (evenp n)))
 
 ; Some of maxima's searches for formulas never end. Where there is another answer, nil is found after some seconds:
 ; the kernel interrupts this program each second. Other Lisps than Debian's search on.

@@ -442,7 +442,7 @@
   (need "to_poly_solve")
   (let* ((given equation) (equation (or (attempted '$demoivre given) given)) ; e^(I x) comes back with each turn, as angles do
          (letters (remove x (variables-in equation)))
-         (barred (or (attempted '$with_real_roots equation) equation)) ; sqrt(x^2) is |x|
+         (barred (simplest equation :ways '($with_real_roots))) ; sqrt(x^2) is |x|
          (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas barred x))))
                          '(unsolved))))
          (solutions (and (listp found) (verified-decimals (list equation) (list x) (mapcar 'list (real-ones found letters))))))
@@ -469,7 +469,7 @@
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
   (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
-    (flet ((solutions-of (e) (or (from-common-power e x) (from-power e x) (from-logarithms (in-exponentials e) x) (from-solve e x) (from-exponentials e x) (from-factors e x)
+    (flet ((solutions-of (e) (or (from-signs e x) (from-common-power e x) (from-power e x) (from-logarithms (in-exponentials e) x) (from-solve e x) (from-exponentials e x) (from-factors e x)
                                  (from-angle e x) (from-poly-solve e x))))
       (cond ((and (null (cdr (variables-in equation))) (has-low-powers scaled x) (from-polynomial scaled x (number-of unit))))
             ((has-low-powers equation x) (solutions-of equation))
@@ -520,24 +520,36 @@
                      (mapcar (lambda (factor) (from-formulas (list '(mequal simp) factor 0) x)) factors))))
     (and (every 'consp found) (apply 'append found))))
 
+; What has a sign is positive or negative: sign(x) |x|^(1/3) = -2, as a real root is written, is solved for both.
+(defun from-signs (equation x)
+  (let ((sign (sign-in equation x)))
+    (when sign
+      (loop for value in '(1 -1)
+            for rest = (put-letter sign value (put-letter (list '(mabs simp) (cadr sign)) (times value (cadr sign)) (difference-of equation)))
+            append (let ((found (and (involves rest x) (from-formulas (list '(mequal simp) (resimplify rest) 0) x)))) (and (listp found) found))))))
+(defun sign-in (e x)
+  (cond ((or (atom e) (freeof x e)) nil) ((is-call e '%signum) e) (t (some (lambda (part) (sign-in part x)) (cdr e)))))
+
 ; The unknown stands in one power alone, which has one value for it at most: the exponent has letters, as in
-; (1 - a) (k/n)^a = w, or lies between -1 and 1, as in x^(1/3) y^(2/3) = 10.
+; (1 - a) (k/n)^a = w, or lies between -1 and 1, as in x^(1/3) y^(2/3) = 10. So has a logarithm: ln(x^2) = 4.
 (defun from-power (equation x)
   (let ((powers (remove-duplicates (powers-to-undo equation x) :test 'alike1)))
     (when (and powers (null (cdr powers)))
-      (destructuring-bind (base exponent) (cdar powers)
+      (destructuring-bind (base &optional exponent) (cdar powers)
         (let* ((size (letter-for (car powers))) (rest (put-letter (car powers) size (difference-of equation)))
                (found (and (freeof x rest) (from-formulas (list '(mequal simp) base size) x))))
           (when (consp found)
             (loop for value in (solutions-with-turns rest size) for power = (undone-power value exponent)
                   when power append (mapcar (lambda (f) (maxima-substitute power size f)) found))))))))
 (defun undone-power (value exponent)
-  (cond ((not (is-rational exponent)) (raised value (divided 1 exponent)))
+  (cond ((null exponent) (plain (attempted '$radcan (raised '$%e value))))
+        ((not (is-rational exponent)) (raised value (divided 1 exponent)))
         ((> (fraction-from exponent) 0)
          (let* ((power (raised value (divided 1 exponent))) (other (plain (attempted '$radcan power)))) (if (and other (are-same power other)) other power)))
         ((not (eql value 0)) (undone-power (divided 1 value) (difference exponent))))) ; 1/sqrt(x) is never 0
 (defun powers-to-undo (e x)
   (cond ((or (atom e) (freeof x e)) nil)
+        ((is-call e '%log) (list e))
         ((and (is-call e 'mexpt) (freeof x (caddr e)) (or (variables-in (caddr e)) (and (is-radical e) (< -1 (fraction-from (caddr e)) 1)))) (list e))
         (t (mapcan (lambda (part) (powers-to-undo part x)) (cdr e)))))
 
@@ -1118,14 +1130,14 @@
     (cond ((eq (car outcome) 'found) (cadr outcome))
           ((not (member (car outcome) reasons :test 'equal)) (refuse "unsolved")))))
 
-; Zeros of what stands below a line, in a root or in a logarithm are such places, too.
+; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too.
 (defun places-of-change (e x)
   (let ((places (exact-zeros e x)))
     (labels ((look (e)
                (when (and (consp e) (involves e x))
                  (cond ((and (is-call e 'mexpt) (not (freeof x (cadr e))) (not (typep (caddr e) '(integer 0))))
                         (setq places (append (exact-zeros (cadr e) x) places)))
-                       ((is-call e '%log) (setq places (append (exact-zeros (cadr e) x) places)))
+                       ((is-call e '%log '%signum) (setq places (append (exact-zeros (cadr e) x) places)))
                        ((is-call e 'mplus 'mtimes 'mexpt 'mabs '%atan '%sinh '%cosh '%tanh '%sin '%cos))
                        (t (refuse "unsolved")))
                  (mapc #'look (cdr e)))))

@@ -130,7 +130,7 @@
              (best whole))
         (when (and is-number is-sum-or-product (not is-part-of-number))
           (dolist (other (list (let (($algebraic t)) (plain (attempted '$ratsimp whole))) (plain (attempted '$expand whole))
-                               (plain (attempted '$with_real_roots whole))))
+                               (plain (attempted '$with_real_roots whole)) (and (has-noun whole '%log) (plain (attempted '$radcan whole)))))
             (when (and other (< (size-of-number other) (size-of-number best)) (are-same whole other)) (setq best other))))
         best)))
 (defun size-of-number (e) (+ (size-of e) (if (has-sum-below e) 10 0)))
@@ -281,7 +281,7 @@
                  (dolist (way ways) (look (plain (attempted way expression))))
                  (when deep
                    (dolist (way ways) (look (plain (attempted way best))))
-                   (dolist (way '($trigexpand $trigreduce $by_factorials $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
+                   (dolist (way '($with_factored_roots $trigexpand $trigreduce $by_factorials $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
                      (let ((other (attempt (resimplify (plain (attempted way expression))))))
                        (look other)
                        (when other (dolist (next ways) (look (plain (attempted next other))))))))))
@@ -296,6 +296,13 @@
           (when (are-same expression candidate) (setq ratio candidate)))))))
 
 (defun $in_parts (expression) (and (involves expression '$%i) ($trigreduce ($rectform expression))))
+
+; The root of x^2 - 6 x + 9 is |x - 3|.
+(defun $with_factored_roots (e) (let ((other (with-factored-roots e))) (unless (alike1 e other) other)))
+(defun with-factored-roots (e)
+  (cond ((atom e) e)
+        ((and (is-radical e) (is-call (cadr e) 'mplus)) ($with_real_roots (raised ($factor (cadr e)) (caddr e))))
+        (t (cons (car e) (mapcar 'with-factored-roots (cdr e))))))
 
 ; Gamma(a + 1)/Gamma(a) is a, as (n + 1)!/n! is n + 1.
 (defun $by_factorials (expression)

@@ -225,7 +225,7 @@ struct MessageText
     Sentence text;
 };
 constexpr MessageText messages[] = {
-    {"always", "This holds for every value."},
+    {"always", "This holds for every value for which it is defined."},
     {"any", "{1} is any number."},
     {"arguments", "This is written {1}."},
     {"condition", "{1} is no condition, as 0 < x < 5 is."},
@@ -253,6 +253,7 @@ constexpr MessageText messages[] = {
     {"nodifferential", "This is no differential equation for that function."},
     {"noextreme", "There is no such value."},
     {"nolimit", "There is no limit."},
+    {"nolimit-sides", "There is no limit: from the left and from the right it is {1}."},
     {"nolist", "Letters and numbers are no lists. What solves A x = b is LinearSolve[A, b]."},
     {"nosolution", "There is no solution."},
     {"nosolution-real", "There is no real solution."},

@@ -439,8 +439,43 @@ private:
         for (int i = 1; i <= expression->length(); ++i) {
             if (i > 1)
                 pieces.push_back(this->separator(form));
+            if (const int end = endOfRange(expression, i); end > i) {
+                pieces.push_back(writeRange(expression, i, end));
+                i = end;
+                continue;
+            }
             const bool maySame = i == expression->length() && info->group == LexicalGroup::Right;
             pieces.push_back(write(expression->part(i), info->precedence + !maySame));
+        }
+        return this->row(std::move(pieces));
+    }
+
+    // 2 < x && x <= 3 is 2 < x <= 3.
+    static int endOfRange(ExprObject const* conditions, int first)
+    {
+        const auto isBoth = [&](int i, Symbol strict, Symbol other) {
+            const auto isOne = [&](ExprObject const* condition) {
+                return condition->isCallOf(strict, 2) || condition->isCallOf(other, 2);
+            };
+            return isOne(conditions->part(i)) && isOne(conditions->part(i + 1));
+        };
+        int last = first;
+        while (conditions->isCallOf(Symbol::And) && last < conditions->length() &&
+               (isBoth(last, Symbol::Less, Symbol::LessEqual) ||
+                isBoth(last, Symbol::Greater, Symbol::GreaterEqual)) &&
+               conditions->part(last)->part(2) == conditions->part(last + 1)->part(1))
+            ++last;
+        return last;
+    }
+    Piece writeRange(ExprObject const* conditions, int first, int last)
+    {
+        const int tight = precedenceOf("<") + 1;
+        Row pieces{write(conditions->part(first)->part(1), tight)};
+        for (int i = first; i <= last; ++i) {
+            pieces.push_back(this->separator(*std::ranges::find_if(infixForms, [&](OperatorForm const& form) {
+                return conditions->part(i)->isCallOf(form.head);
+            })));
+            pieces.push_back(write(conditions->part(i)->part(2), tight));
         }
         return this->row(std::move(pieces));
     }

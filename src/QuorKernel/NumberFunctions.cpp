@@ -341,6 +341,40 @@ ExprRef applyOrder(ExprObject const* call, EvaluationData&)
     return std::isfinite(value) ? MakeRealExpr(value) : nullptr;
 }
 
+// n over k, between whole numbers by the gamma function.
+double binomial(double n, double k)
+{
+    if (n == std::trunc(n) && n >= k && (k < 0 || k > n - k))
+        k = n - k;
+    constexpr double longestProduct = 1000;
+    if (k != std::trunc(k) || k > longestProduct) {
+        const double quotient = std::tgamma(n + 1) / std::tgamma(k + 1) / std::tgamma(n - k + 1);
+        if (std::isnormal(quotient))
+            return quotient;
+        int signs = 1;
+        const auto logGamma = [&](double x) {
+            int sign = 1;
+            const double value = lgamma_r(x, &sign);
+            signs *= sign;
+            return value;
+        };
+        const double power = logGamma(n + 1) - logGamma(k + 1) - logGamma(n - k + 1);
+        return signs * std::exp(power);
+    }
+    double value = k >= 0;
+    for (double i = 1; i <= k; ++i)
+        value = value * (n - k + i) / i;
+    return value;
+}
+
+ExprRef binomialOfDecimals(ExprObject const* call, EvaluationData&)
+{
+    if (call->length() != 2 || !areKnownNumbers(call) || (keepsExact() && areKnownIntegers(call)))
+        return nullptr;
+    const double value = binomial(call->partReal(1), call->partReal(2));
+    return std::isfinite(value) ? MakeRealExpr(value) : nullptr;
+}
+
 // Of numbers, or of lists of them.
 template <bool wantsLargest>
 ExprRef extreme(ExprObject const* call, EvaluationData& data)
@@ -631,6 +665,7 @@ constexpr FunctionRow rows[] = {
     {"Gamma", entryByEntry<applyFunction<std::tgamma>>},
     {"Factorial", entryByEntry<applyFunction<factorial>>},
     {"UnitStep", entryByEntry<applyFunction<unitStep>>},
+    {"Binomial", entryByEntry<binomialOfDecimals>},
     {"BesselJ", entryByEntry<applyOrder<jn>>},
     {"BesselY", entryByEntry<applyOrder<yn>>},
     {"Min", extreme<false>},
