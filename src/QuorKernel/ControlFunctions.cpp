@@ -172,7 +172,7 @@ void remarkOnLostFunction(ExprObject const* name, ExprObject const* value)
 
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
-            std::shared_ptr<WrittenForm const> const& written = nullptr)
+            std::shared_ptr<WrittenForm const> const& written = nullptr, bool isAnswer = false)
 {
     if (nameInUse(target))
         return false;
@@ -181,14 +181,14 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         const bool isGreeting = std::strcmp(target->text(), "$InterfaceEnvironment") == 0 &&
                                 !Kernel::running().values.get(target).expression;
         remarkOnLostFunction(target, value);
-        Kernel::running().values.set(target,
-                                     {.expression = value, .isDelayed = isDelayed, .written = written});
+        Kernel::running().values.set(
+            target, {.expression = value, .isDelayed = isDelayed, .isAnswer = isAnswer, .written = written});
         if (isGreeting)
             Kernel::running().openParallelLinks();
         return true;
     }
     if (const ExprRef variable = VariableWithIndex(target))
-        return assign(variable.get(), value, isDelayed, written);
+        return assign(variable.get(), value, isDelayed, written, isAnswer);
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
@@ -379,7 +379,7 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
 
 // An equation for a function, as dsolve finds one, says by its other side what that is, also under another
 // name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the function has already would stand in
-// it. Null for all else.
+// it. So does x = 3 of x. Null for all else.
 ExprRef formulaOfEquation(ExprObject const* call, ExprRef const& value, EvaluationData& data)
 {
     const auto isForFunction = [call](ExprRef const& value) {
@@ -391,8 +391,11 @@ ExprRef formulaOfEquation(ExprObject const* call, ExprRef const& value, Evaluati
                                       ArgumentsOf(found) == ArgumentsOf(call->part(1));
         return found == call->part(1) || (isUnderOtherName && !value->part(2)->contains(found->head()));
     };
-    if (isForFunction(value))
-        return value->part(2);
+    const ExprRef told = value->isListOf(1) ? ExprRef(value->part(1)) : value; // the only solution
+    if (isForFunction(told))
+        return told->part(2);
+    if (!HasArguments(call->part(1)))
+        return nullptr;
     if (!value->isCallOf(Symbol::Equal) && value != Symbol::True && value != Symbol::False)
         return nullptr;
     OpenSymbols open(Kernel::running().values.open);
@@ -436,7 +439,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         value = Kernel::running().withUsedValues(WithValuesForAllNumbers(value.get()));
         if (isFunction) // as conj(v).v, which has a value for lists alone
             static_cast<void>(WithExactValues(value.get()));
-        if (ExprRef found = isFunction ? formulaOfEquation(call, value, data) : nullptr)
+        if (ExprRef found = formulaOfEquation(call, value, data))
             value = std::move(found);
         else if (!nameInUse(target.get()))
             written = writtenForm(target.get(), call, formula, value, data);
@@ -466,7 +469,9 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         throw NoValueSignal();
     }
     ExamineAssumption(target.get(), value.get());
-    if (wouldHoldItself(target.get(), value.get()) || !assign(target.get(), value.get(), false, written)) {
+    const bool isAnswer = !LettersOfCall(call->part(2)).empty();
+    if (wouldHoldItself(target.get(), value.get()) ||
+        !assign(target.get(), value.get(), false, written, isAnswer)) {
         if (isSideOfEquation(target.get())) {
             remarkOnKnownFunction(target.get(), value.get());
             ExprObject const* const right = call->part(2);
@@ -898,7 +903,12 @@ ExprRef negate(ExprObject const* call, EvaluationData&)
 ExprRef output(ExprObject const* call, EvaluationData&)
 {
     const ExprRef value = Kernel::running().output(call->length() ? call->partInteger(1) : -1);
-    return Evaluate(value.get()); // variables may have got other values since
+    return ValueOfAnswer(value.get()); // variables may have got other values since
+}
+
+ExprRef answer(ExprObject const* call, EvaluationData&)
+{
+    return call->length() == 1 ? ValueOfAnswer(call->part(1)) : nullptr;
 }
 
 constexpr FunctionRow rows[] = {
@@ -928,6 +938,7 @@ constexpr FunctionRow rows[] = {
     {"Or", combine<Symbol::True>, true},
     {"Not", negate},
     {"Out", output},
+    {"Algebra`Answer", answer, true},
 };
 
 }

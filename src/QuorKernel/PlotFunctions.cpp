@@ -95,6 +95,8 @@ bool isNameOfCurve(ExprObject const* written, std::span<PlottedRange const> rang
 // In y = x^2 the name is one for people, and gets no value. Other equations stay as they are.
 std::vector<ExprRef> functionsIn(ExprObject const* plotted, std::span<PlottedRange const> ranges)
 {
+    if (plotted->hasHead("Algebra`Answer"))
+        return functionsIn(plotted->part(1), ranges);
     std::vector<ExprRef> functions = plotted->isList() ? ArgumentsOf(plotted) : std::vector<ExprRef>{plotted};
     for (ExprRef& function : functions)
         if (function->isCallOf(Symbol::Set, 2) || function->isCallOf(Symbol::Equal, 2))

@@ -25,10 +25,11 @@ public:
     {
         ExprRef expression; // null without a value
         bool isDelayed = false;
-        bool isData = false;  // numbers and texts, in lists: to evaluate it would change nothing
-        int parameters = 0;   // of a function that was defined with names for them
-        bool isLocal = false; // of a loop or a block
-        unsigned since = 0;   // of a local one: which it is
+        bool isAnswer = false; // of who was asked for letters, as in solve(x^2 = 4, x)
+        bool isData = false;   // numbers and texts, in lists: to evaluate it would change nothing
+        int parameters = 0;    // of a function that was defined with names for them
+        bool isLocal = false;  // of a loop or a block
+        unsigned since = 0;    // of a local one: which it is
         std::shared_ptr<WrittenForm const> written{}; // null where that is the expression
 
         bool isFunction() const;
