@@ -204,6 +204,9 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
                 {.expression = function, .parameters = target->length(), .written = std::move(form)});
         return bool(function);
     }
+    const bool isRow = target->isList() && target->length() > 1 && value->isListOf(1);
+    if (isRow) // {x, y} = {x, y} /. {{x == 3, y == 2}}
+        return assign(target, value->part(1), isDelayed);
     if (!target->isList() || !value->isListOf(target->length()))
         return false;
     for (int i = 1; i <= target->length(); ++i)
