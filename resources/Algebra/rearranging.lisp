@@ -248,8 +248,10 @@
 
 ; What reads shortest is the simplest. A form that has other values somewhere doesn't count.
 
+; Decimals are as long as each other, whatever fractions and roots they come from.
 (defun size-of (expression)
-  (cond ((integerp expression) (+ 1 (floor (integer-length expression) 10)))
+  (cond ((and *has-decimals* (is-power-of-number expression)) 1)
+        ((integerp expression) (+ 1 (floor (integer-length expression) 10)))
         ((atom expression) 1)
         ((is-call expression 'rat) (+ 1 (size-of (cadr expression)) (size-of (caddr expression))))
         ((and (is-call expression 'mtimes) (eql (cadr expression) -1)) (size-of (cons '(mtimes) (cddr expression))))
@@ -257,6 +259,9 @@
          (+ (size-of (cadr expression)) (if (eql (caddr expression) -1) 1 (1+ (size-of (caddr expression))))
             (if (and (is-negative-power expression) (has-quotient (cadr expression))) 6 0)))
         (t (let ((size 1)) (dolist (part (cdr expression) size) (incf size (size-of part)))))))
+
+(defun is-power-of-number (e)
+  (or (integerp e) (is-call e 'rat) (and (is-call e 'mexpt) (is-power-of-number (cadr e)) (is-power-of-number (caddr e)))))
 
 (defun has-quotient (e) (and (consp e) (or (is-negative-power e) (and (is-call e 'mplus 'mtimes) (some 'has-quotient (cdr e))))))
 

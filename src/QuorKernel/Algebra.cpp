@@ -892,7 +892,7 @@ ExprRef WithExactValues(ExprObject const* value)
         if (!exact)
             throw NoValueSignal();
         const bool mayBeKnownNow = value->hasHead("Equal") || value->hasHead("Unequal");
-        return mayBeKnownNow ? Evaluate(exact.get()) : exact;
+        return mayBeKnownNow ? ValueOfAnswer(exact.get()) : exact;
     }
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
     if (IsHeldHead(value->head()) || isPrimitive)

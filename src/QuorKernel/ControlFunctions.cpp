@@ -9,6 +9,7 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
+#include "QuorKernel/Variables.h"
 
 #include <algorithm>
 #include <cmath>
@@ -454,7 +455,12 @@ ExprRef negate(ExprObject const* call, EvaluationData&)
 ExprRef output(ExprObject const* call, EvaluationData&)
 {
     const ExprRef value = Kernel::running().output(call->length() ? call->partInteger(1) : -1);
-    return Evaluate(value.get()); // variables may have got other values since
+    return ValueOfAnswer(value.get()); // variables may have got other values since
+}
+
+ExprRef answer(ExprObject const* call, EvaluationData&)
+{
+    return call->length() == 1 ? ValueOfAnswer(call->part(1)) : nullptr;
 }
 
 constexpr FunctionRow rows[] = {
@@ -480,6 +486,7 @@ constexpr FunctionRow rows[] = {
     {"Or", combine<Symbol::True>, true},
     {"Not", negate},
     {"Out", output},
+    {"Algebra`Answer", answer, true},
 };
 
 }

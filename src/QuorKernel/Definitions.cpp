@@ -160,6 +160,9 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
                 {.expression = function, .parameters = target->length(), .written = std::move(form)});
         return bool(function);
     }
+    const bool isRow = target->isList() && target->length() > 1 && value->isListOf(1);
+    if (isRow) // {x, y} = {x, y} /. {{x == 3, y == 2}}
+        return assign(target, value->part(1), isDelayed);
     if (!target->isList() || !value->isListOf(target->length()))
         return false;
     for (int i = 1; i <= target->length(); ++i)
@@ -336,28 +339,37 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     return MakeWrittenForm(formula, letters, value);
 }
 
-// An equation for a function, as dsolve finds one, says by its other side what that is, also under another
-// name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the function has already would stand in
-// it. Null for all else.
+// What an equation, as the only solution of another one, says of a name or a function: x = solve(2 x = 4, x)
+// and y(t) = dsolve(y' = y, y, t). Null for all else.
+ExprRef toldOf(ExprObject const* target, ExprRef const& value)
+{
+    ExprObject const* const answer = value->isListOf(1) ? value->part(1) : value.get();
+    return answer->isCallOf(Symbol::Equal, 2) && answer->part(1) == target ? ExprRef(answer->part(2))
+                                                                           : nullptr;
+}
+
+// That of a function also under another name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the
+// function has already would stand in it. Null for all else.
 ExprRef formulaOfEquation(ExprObject const* call, ExprRef const& value)
 {
-    const auto isForFunction = [call](ExprRef const& value) {
-        if (!value->isCallOf(Symbol::Equal, 2))
-            return false;
-        ExprObject const* const found = value->part(1);
-        const bool isUnderOtherName = HasArguments(found) && found->head()->isSymbol() &&
+    ExprObject const* const function = call->part(1);
+    const auto formulaIn = [function](ExprRef const& value) -> ExprRef {
+        if (ExprRef formula = toldOf(function, value))
+            return formula;
+        ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
+        const bool isUnderOtherName = found && HasArguments(found) && found->head()->isSymbol() &&
                                       !IsSystemName(found->head()->text()) &&
-                                      ArgumentsOf(found) == ArgumentsOf(call->part(1));
-        return found == call->part(1) || (isUnderOtherName && !value->part(2)->contains(found->head()));
+                                      ArgumentsOf(found) == ArgumentsOf(function);
+        return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2))
+                                                                            : nullptr;
     };
-    if (isForFunction(value))
-        return value->part(2);
+    if (ExprRef formula = formulaIn(value))
+        return formula;
     if (!value->isCallOf(Symbol::Equal) && value != Symbol::True && value != Symbol::False)
         return nullptr;
     OpenSymbols open(Kernel::running().values.open);
-    open.add(call->part(1)->head());
-    const ExprRef equation = Evaluate(call->part(2));
-    return isForFunction(equation) ? ExprRef(equation->part(2)) : nullptr;
+    open.add(function->head());
+    return formulaIn(Evaluate(call->part(2)));
 }
 
 // For what isn't one: a = 2 b = 3, which was refused, and a = {5, 6}[1].
@@ -381,7 +393,9 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         value = Evaluate(value.get());
         const ExprRef formula = value;
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
-        if (!nameInUse(target))
+        if (ExprRef told = toldOf(target, value))
+            value = std::move(told);
+        else if (!nameInUse(target))
             written = writtenForm(target, call, formula, value);
     } catch (NoValueSignal) {
         remarkOnKnownFunction(target, value.get());

@@ -346,7 +346,7 @@ ExprRef Kernel::withResults(ExprObject const* part)
         return part;
     const bool isResult = part->hasHead("Out") && (part->length() == 0 || part->part(1)->isMachineInteger());
     if (isResult)
-        return output(part->length() ? part->partInteger(1) : -1);
+        return AsAnswer(output(part->length() ? part->partInteger(1) : -1));
     // Out[k] is another one for each k.
     return ExprMapParts(part, [this](ExprObject const* inner) { return withResults(inner); });
 }
@@ -385,7 +385,7 @@ private:
 
 ExprRef Kernel::withUsedValues(ExprRef const& value) const
 {
-    return letterUses && letterUses->areIn(value.get()) ? WithExactValues(Evaluate(value.get()).get())
+    return letterUses && letterUses->areIn(value.get()) ? WithExactValues(ValueOfAnswer(value.get()).get())
                                                         : value;
 }
 

@@ -466,6 +466,9 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
             expression = std::move(written);
         result = replaced(expression.get(), rules.get());
     }
+    OpenSymbols open(Kernel::running().values.open);
+    for (ExprRef const& letter : LettersToldBy(expression.get())) // v[t] == 2 t /. t -> 1
+        open.add(letter.get());
     return result ? EvaluateInFrontEnd(result.get(), data)
                   : MakeFunctionExpr(call->head(), expression, rules);
 }

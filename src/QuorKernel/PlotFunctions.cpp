@@ -95,6 +95,8 @@ bool isNameOfCurve(ExprObject const* written, std::span<PlottedRange const> rang
 // In y = x^2 the name is one for people, and gets no value. Other equations stay as they are.
 std::vector<ExprRef> functionsIn(ExprObject const* plotted, std::span<PlottedRange const> ranges)
 {
+    if (plotted->hasHead("Algebra`Answer"))
+        return functionsIn(plotted->part(1), ranges);
     std::vector<ExprRef> functions = plotted->isList() ? ArgumentsOf(plotted) : std::vector<ExprRef>{plotted};
     for (ExprRef& function : functions)
         if (function->isCallOf(Symbol::Set, 2) || function->isCallOf(Symbol::Equal, 2))
@@ -130,18 +132,40 @@ ExprRef workedOut(ExprObject const* function, std::span<PlottedRange const> rang
     return asOne(functionsIn(WithExactValues(Evaluate(function).get()).get(), ranges));
 }
 
-// What had to be worked out first stands in the legend as it is drawn.
+bool isEmpty(std::vector<PlottedCurve> const& curves)
+{
+    return std::ranges::all_of(
+        curves, [](PlottedCurve const& curve) { return curve.heights().empty() && curve.firstValue(); });
+}
+
+// What had to be worked out first stands in the legend as it is drawn. Where that gives no formula, as a root
+// that is sought for each x, the algebra is asked at each place.
 std::vector<PlottedCurve> curvesOf(ExprRef& function, PlottedRange const& range, Scale scale, int samples)
 {
-    function = WorkedOutFor(range.variable.get(), function.get());
-    std::vector<PlottedCurve> curves = PlottedCurve::of(function.get(), range, scale, samples);
-    const bool isEmpty = std::ranges::all_of(
-        curves, [](PlottedCurve const& curve) { return curve.heights().empty() && curve.firstValue(); });
-    const ExprRef exact = isEmpty ? workedOut(function.get(), {&range, 1}) : function;
-    if (exact == function)
+    Kernel& kernel = Kernel::running();
+    HeldReports reasons(kernel);
+    try {
+        function = WorkedOutFor(range.variable.get(), function.get());
+        std::vector<PlottedCurve> curves = PlottedCurve::of(function.get(), range, scale, samples);
+        const ExprRef exact = isEmpty(curves) ? workedOut(function.get(), {&range, 1}) : function;
+        if (exact != function) {
+            function = exact;
+            curves = PlottedCurve::of(function.get(), range, scale, samples);
+        }
+        reasons.tell();
         return curves;
-    function = exact;
-    return PlottedCurve::of(function.get(), range, scale, samples);
+    } catch (NoValueSignal) {
+        const Temporarily exact(kernel.keepsExact, kernel.algebra.isFree());
+        try {
+            const HeldReports silent(kernel);
+            std::vector<PlottedCurve> curves = PlottedCurve::of(function.get(), range, scale, samples);
+            if (!isEmpty(curves))
+                return curves;
+        } catch (NoValueSignal) {
+        }
+        reasons.tell();
+        throw;
+    }
 }
 
 // A table of functions has a curve for each of them.

@@ -8,6 +8,7 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Sentences.h"
+#include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
 #include <span>
@@ -23,7 +24,7 @@ ExprRef valueNow(ExprObject const* symbol, ExprObject const* form, SymbolValues:
         return value.isData ? ExprRef(form) : Evaluate(form);
     OpenSymbols entered(Kernel::running().values.entered);
     entered.add(symbol);
-    return Evaluate(form);
+    return ValueOfAnswer(form);
 }
 
 // Whether lists come in, with what a function is given or for other letters in it.
@@ -86,6 +87,39 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
 
 constexpr FrontEndValueHandler variable{getValue, nullptr};
 
+}
+
+std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
+{
+    std::vector<ExprRef> letters;
+    if (answer->isList() && !answer->isPackedArray())
+        for (ExprRef const& part : ArgumentsOf(answer))
+            std::ranges::move(LettersToldBy(part.get()), std::back_inserter(letters));
+    if (!answer->isCallOf(Symbol::Equal, 2))
+        return letters;
+    ExprObject const* const told = answer->part(1);
+    if (ExprRef letter = VariableNamed(told))
+        letters.push_back(std::move(letter));
+    else if (HasArguments(told) && told->head()->isSymbol() && !IsSystemName(told->head()->text()))
+        letters.emplace_back(told->head());
+    return letters;
+}
+
+ExprRef ValueOfAnswer(ExprObject const* answer)
+{
+    OpenSymbols open(Kernel::running().values.open);
+    for (ExprRef const& letter : LettersToldBy(answer))
+        open.add(letter.get());
+    return Evaluate(answer);
+}
+
+ExprRef AsAnswer(ExprRef const& result)
+{
+    const std::vector<ExprRef> told = LettersToldBy(result.get());
+    const bool hasValue = std::ranges::any_of(told, [](ExprRef const& letter) {
+        return Kernel::running().values.get(letter.get()).expression != nullptr;
+    });
+    return hasValue ? MakeFunctionExpr("Algebra`Answer", result) : result;
 }
 
 FrontEndValueHandler const* Variables::valueHandler(ExprObject const* symbol) const
