@@ -559,9 +559,11 @@
               (incf sum part) (incf sum-of-sizes part-size) (unless part-sure (setq all nil))))
           (values sum (or all (<= (abs (- sum value)) (* 1d-8 sum-of-sizes))) sum-of-sizes)))))
 
-; To infinity: by 1/t, or in steps whose sums are drawn to their limit where the function swings.
-(defun tail-of-integral (f x start sign)
-  (flet ((at (point) (with-value (x (* sign point)) (real-at f))))
+; To infinity: by 1/t, or in steps whose sums are drawn to their limit where the function swings. Far out e^(2x) is too large for
+; a number, but not the terms of e^(-4x) (e^(2x) - 1).
+(defun tail-of-integral (f x start sign &aux terms)
+  (flet ((at (point)
+           (with-value (x (* sign point)) (or (real-at f) (real-at (or terms (setq terms (or (plain (attempted '$expand f)) f))))))))
     (let* ((begin (abs (* sign start)))
            (begin (if (> (* sign start) 0) (* sign start) 1d0))
            (steady-turn (whole-turn f x)) (turn (or steady-turn (* 2 pi-number)))
@@ -732,13 +734,13 @@
                         (if (or (alike1 left right) (are-same left right)) right (refuse "nolimit-sides" (from-maxima (make-list-of (list left right))))))))))))
 
 (defun place-beside (at side h) (let ((p (real-at at))) (and p (+ p (* side h)))))
-; Where it has no number, as where that is too large for one, it may still be defined.
+; Where it has no number, as where that is too large for one, it may still be defined. With x > 0 nothing lies below 0.
 (defun is-defined-beside (f x at side)
   (let ((is-there nil))
     (at-points (remove x (variables-in f)) 3
       (lambda ()
         (let ((p (place-beside at side 1d-3)))
-          (when (and p (with-value (x p) (or (real-at f) (null (number-at f))))) (setq is-there t))))
+          (when (and p (with-value (x p) (and (every 'holds *assumptions*) (or (real-at f) (null (number-at f)))))) (setq is-there t))))
       t)
     is-there))
 

@@ -667,6 +667,9 @@
                        (find-if (lambda (v) (and (has-open-sign v) (fails-below-0 v))) (remove x (variables-in e))))))
       (and letter (answer-of letter '(($positive mgreaterp) ($negative mlessp)))))))
 
+(define |Element| (x domain)
+  (when (eq domain (variable-of '|Complexes|)) (refuse "complex-letter"))
+  (list (list (function-of '|Element|) 'simp) x domain))
 (defun suppose (tree)
   (when (eq tree '|True|) (return-from suppose))
   (when (atom tree) (refuse "condition" tree))

@@ -228,6 +228,7 @@ constexpr MessageText messages[] = {
     {"always", "This holds for every value for which it is defined."},
     {"any", "{1} is any number."},
     {"arguments", "This is written {1}."},
+    {"complex-letter", "Letters are real numbers. A complex one is written x + I y."},
     {"condition", "{1} is no condition, as 0 < x < 5 is."},
     {"conditional", "This solves the equation only where the letters have suitable values."},
     {"convergent", "The sum has this value wherever it is finite."},

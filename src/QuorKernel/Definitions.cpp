@@ -265,18 +265,22 @@ bool worksOnParameters(ExprObject const* target, ExprObject const* body)
 void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprObject const* value,
                          ExprObject const* former)
 {
-    if (target->length() != 1)
-        return;
     Kernel& kernel = Kernel::running();
-    ExprObject const *const parameter = target->part(1, 1), *const right = call->part(2);
-    const bool isConstant = !ContainsLetter(value, parameter);
-    const bool isOtherFunction = right->kind() == ExprKind::Function && right->length() == 1 &&
-                                 right->part(1) == parameter && kernel.values.get(right->head()).isFunction();
+    std::vector<ExprRef> parameters;
+    std::string letters; // with commas
+    for (int i = 1; i <= target->length(); ++i) {
+        parameters.emplace_back(target->part(i, 1));
+        letters += (i > 1 ? ", " : "") + NameAsTyped(target->part(i, 1));
+    }
+    ExprObject const* const right = call->part(2);
+    const bool isConstant = !ContainsAnyLetter(value, parameters);
+    const bool isOtherFunction = right->kind() == ExprKind::Function && ArgumentsOf(right) == parameters &&
+                                 kernel.values.get(right->head()).isFunction();
     if (!isConstant && !isOtherFunction)
         return;
-    const std::string name = NameAsTyped(call->part(1)->head()), letter = NameAsTyped(parameter);
+    const std::string name = NameAsTyped(call->part(1)->head());
     const std::string before =
-        isConstant ? std::exchange(kernel.lettersOfConstants[name], letter) : std::string();
+        isConstant ? std::exchange(kernel.lettersOfConstants[name], letters) : std::string();
     if (!former || !former->isCallOf(Symbol::Function))
         return;
     const bool isLost = kernel.values.get(target->head()).expression != former;
@@ -284,12 +288,13 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
         kernel.report("Set", "constant",
                       Told("{1} is {2} everywhere now. To solve {1} = {2}, evaluate the cell that "
                            "defines {3} again, and write solve({1} = {2}, {4}).",
-                           {name + '(' + letter + ')', FormulaAsTyped(value), name, letter}));
-    else if (!before.empty() && before != letter)
+                           {name + '(' + letters + ')', FormulaAsTyped(value), name,
+                            NameAsTyped(parameters.front().get())}));
+    else if (!before.empty() && before != letters && parameters.size() == 1)
         kernel.report("Set", "constant",
                       Told("{1} is {2} now, too. Names with an index have a value each: {3} and {4}.",
                            {name + '(' + before + ')', FormulaAsTyped(value), name + '_' + before,
-                            name + '_' + letter}));
+                            name + '_' + letters}));
 }
 
 // In P(I) = R I^2 and n(E) = e^-E they are letters, which would be taken for the numbers until f is called.

@@ -738,27 +738,6 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     return isWrittenCall && call->second ? remarkOnCalledFormula(name) : std::nullopt;
 }
 
-// In 3 + 4i a number is added to a multiple of the letter. In 1 - i that is a rate or a share.
-static std::optional<Remark> remarkOnComplexNumber(ExprObject const* sum, std::span<ExprRef const> letters)
-{
-    const std::vector<ExprRef> terms =
-        sum->isCallOf(Symbol::Plus) ? ArgumentsOf(sum) : std::vector<ExprRef>();
-    if (std::ranges::none_of(terms, [](ExprRef const& term) { return term->isNumber(); }))
-        return std::nullopt;
-    for (ExprRef const& term : terms) {
-        if (!term->isCallOf(Symbol::Times, 2) || !term->part(1)->isNumber() ||
-            std::abs(term->part(1)->realValue()) == 1)
-            continue;
-        const ExprRef letter = term->part(2);
-        const std::string_view name = letter->isSymbol() ? letter->text() : "";
-        if ((name == "i" || name == "j") && std::ranges::find(letters, letter) == letters.end() &&
-            !Kernel::running().values.get(letter.get()).expression)
-            return Remark{"letter",
-                          Told("Here {1} is a letter. The imaginary unit is I.", {std::string(name)})};
-    }
-    return std::nullopt;
-}
-
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
     if (input->isSymbol() || IsNameWithIndex(input))
@@ -770,8 +749,6 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
                       Told("This was calculated entry by entry, not as a product or power of matrices.") +
                           ' ' + Told(WayToAlgebraSystem)};
     if (std::optional<Remark> remark = remarkOnSign(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnComplexNumber(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
         return remark;
@@ -789,7 +766,26 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     return std::nullopt;
 }
 
+// Where i is the only letter, as in 3 + 4i and e^(i π), the imaginary unit would make a number of it.
+static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input)
+{
+    const bool defines = input->isCallOf(Symbol::Set, 2) || input->isCallOf(Symbol::SetDelayed, 2);
+    ExprObject const* const written = defines ? input->part(2) : input;
+    const ExprRef letter(written->isSymbol() ? nullptr : FindUnsetSymbol(written));
+    const std::string_view name = letter && letter->isSymbol() ? letter->text() : "";
+    if (name != "i" && name != "j")
+        return std::nullopt;
+    std::vector<ExprRef> others = ParametersDefinedBy(input);
+    std::ranges::move(LettersWithin(written), std::back_inserter(others));
+    const bool isUnknown = std::ranges::find(others, letter) != others.end();
+    others.push_back(letter);
+    if (isUnknown || findUnsetSymbol(written, others))
+        return std::nullopt;
+    return Remark{"letter", Told("Here {1} is a letter. The imaginary unit is I.", {name})};
+}
+
 std::optional<Remark> RemarkOnInput(ExprObject const* input)
 {
-    return remarkOnInput(input, {});
+    const std::optional<Remark> remark = remarkOnInput(input, {});
+    return remark ? remark : remarkOnComplexNumber(input);
 }
