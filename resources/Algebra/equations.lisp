@@ -469,7 +469,7 @@
              (let ((found (solutions-of scaled)))
                (if (listp found) (mapcar (lambda (value) (divided value (number-of unit))) found) found)))
             ((has-angle equation x) (solutions-of equation)) ; sin(50 x) = cos(3 x)
-            (t (or (from-logarithms equation x) 'unsolved))))))
+            (t (or (from-power equation x) (from-logarithms equation x) 'unsolved))))))
 ; With e^t for a letter, e^(-4 t) - e^-t = -0.3 is a polynomial, whose formulas are as long as those of others.
 (defun from-polynomial (equation x unit)
   (let* ((power (letter-for '(power))) (polynomial (maxima-substitute (call-of '%log power) x equation)))
@@ -512,8 +512,8 @@
                      (mapcar (lambda (factor) (from-formulas (list '(mequal simp) factor 0) x)) factors))))
     (and (every 'consp found) (apply 'append found))))
 
-; The unknown stands in one power alone, which has one value for it at most: the exponent has letters, as in
-; (1 - a) (k/n)^a = w, or lies between -1 and 1, as in x^(1/3) y^(2/3) = 10.
+; The unknown stands in one power alone, which has one real value for it at most: the exponent has letters, as in
+; (1 - a) (k/n)^a = w, or is no whole number, as in h = k q^1.852.
 (defun from-power (equation x)
   (let ((powers (remove-duplicates (powers-to-undo equation x) :test 'alike1)))
     (when (and powers (null (cdr powers)))
@@ -530,7 +530,7 @@
         ((not (eql value 0)) (undone-power (divided 1 value) (difference exponent))))) ; 1/sqrt(x) is never 0
 (defun powers-to-undo (e x)
   (cond ((or (atom e) (freeof x e)) nil)
-        ((and (is-call e 'mexpt) (freeof x (caddr e)) (or (variables-in (caddr e)) (and (is-radical e) (< -1 (fraction-from (caddr e)) 1)))) (list e))
+        ((and (is-call e 'mexpt) (freeof x (caddr e)) (or (variables-in (caddr e)) (is-radical e))) (list e))
         (t (mapcan (lambda (part) (powers-to-undo part x)) (cdr e)))))
 
 (defvar *needs-all* nil "Whether a solution more would change the answer.")

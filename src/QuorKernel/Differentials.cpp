@@ -162,10 +162,11 @@ private:
             factors.erase(line);
             return true;
         }
-        const auto sign = std::find_if(std::reverse_iterator(line), factors.rend(), [&](ExprRef const& factor) {
-            const bool isRaised = factor->isCallOf(Symbol::Power, 2) && factor->part(2) == order.get();
-            return isSign(isRaised ? factor->part(1) : factor.get());
-        });
+        const auto sign =
+            std::find_if(std::reverse_iterator(line), factors.rend(), [&](ExprRef const& factor) {
+                const bool isRaised = factor->isCallOf(Symbol::Power, 2) && factor->part(2) == order.get();
+                return isSign(isRaised ? factor->part(1) : factor.get());
+            });
         if (sign == factors.rend())
             return false;
         // d(x² + x)/dx, or d/dx and all that stands behind it
@@ -191,7 +192,8 @@ ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef con
     if (function->isSymbol() && function != letter) {
         const SymbolValues::Value value = Kernel::running().values.get(function.get());
         if (!value.expression || value.isFunction())
-            return MakeFunctionExpr(MakeFunctionExpr(MakeFunctionExpr("Derivative", order), function), letter);
+            return MakeFunctionExpr(MakeFunctionExpr(MakeFunctionExpr("Derivative", order), function),
+                                    letter);
     }
     return MakeFunctionExpr("D", function, MakeListExpr(letter, order));
 }

@@ -7,5 +7,6 @@
 ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef const& function);
 
 // The input with derivatives where y, or what stands behind d/dx, depends on x, as all do in a differential
-// equation. Elsewhere, and where they have values or are letters of the input, dy and dx are names like others.
+// equation. Elsewhere, and where they have values or are letters of the input, dy and dx are names like
+// others.
 ExprRef WithDerivatives(ExprRef const& input);
