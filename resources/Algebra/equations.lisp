@@ -44,10 +44,18 @@
   (with-options options
     (need-letter unknowns)
     (let* ((relations (relations-of equations)) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations)))
-      (cond ((and conditions (null others)) (ranges-where relations (only-unknown unknowns equations)))
+      (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where relations (only-unknown unknowns equations))))
             ((holds-along-ranges others unknowns)
              (ranges-where (append (loop for head in '(mleqp mgeqp) collect (cons (list head 'simp) (cdar others))) conditions) (only-unknown unknowns equations)))
             (t (let ((*assumptions* (append conditions *assumptions*))) (solutions-of-equations (make-list-of others) unknowns)))))))
+; g + 3/2 q < p is q < 2/3 (p - g), since 3/2 has one sign, as the b of b q < p has for b > 0.
+(defun range-beside-letters (relations unknowns)
+  (let* ((relation (car relations)) (named (and (null (cdr relations)) (unknowns-of unknowns relations))) (x (car named)))
+    (when (and x (null (cdr named)) (cdr (variables-in relation)) (is-call relation 'mlessp 'mleqp 'mgreaterp 'mgeqp))
+      (let* ((distance (difference-of relation)) (slope (attempted '$diff distance x)) (sign (and slope (freeof x slope) (lasting-sign slope))))
+        (when (member sign '(1 -1))
+          (let ((end (simplest (divided (maxima-substitute 0 x distance) (difference slope)))) (with-end (and (is-call relation 'mleqp 'mgeqp) t)))
+            (if (eq (= sign 1) (and (is-call relation 'mlessp 'mleqp) t)) (range-between x '$minf nil end with-end) (range-between x end with-end '$inf nil))))))))
 ; |x - 1| = 1 - x has no single solutions, but holds for all numbers up to 1. Nobody asks for those that are tried here.
 (defun holds-along-ranges (equations unknowns)
   (let ((equation (car equations)) (letters (variables-in (make-list-of equations))))

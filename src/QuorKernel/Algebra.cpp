@@ -244,7 +244,8 @@ constexpr MessageText messages[] = {
     {"functions",
      "A fit needs a formula, or a list of functions of {1} alone. Clear[a] takes the value of a letter "
      "away."},
-    {"inequality", "Inequalities can be solved for one letter, where there is no other."},
+    {"inequality", "Inequalities can be solved for one letter. Others beside it need a known sign, as by "
+                   "$Assumptions = a > 0."},
     {"letters", "{1} has no letter to be found. Clear[a] takes the value of a letter away."},
     {"list", "This needs a list of values: {1, 2, 6}."},
     {"memory", "This ended without an answer. It may take too much memory."},
