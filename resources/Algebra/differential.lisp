@@ -282,8 +282,16 @@
 (defun values-of-constants (constants letters equations)
   (let ((open (remove-if (lambda (e) (eql 0 (plain ($ratsimp (difference-of e))))) equations)))
     (cond ((null open) (list constants)) ; y(0) = 0 holds for each solution c x of x y' = y
-          ((cdr letters) (solve-system open letters))
+          ((cdr letters) (let ((found (solve-system open letters))) (note-other-solutions found open letters) found))
           (t (solve-single open (car letters))))))
+; A column that is held at both ends stays straight, but for the loads under which it buckles.
+(defun note-other-solutions (found equations letters)
+  (when (and (= (length equations) (length letters)) (null (cdr found)) (every (lambda (value) (eql value 0)) (car found)))
+    (let* ((rows (mapcar (lambda (equation) (mapcar (lambda (letter) ($diff (difference-of equation) letter)) letters)) equations))
+           (whole (make-list-of (apply 'append rows))) (determinant (and (has-angles whole) (simplest (determinant-of rows) :deep t)))
+           (angles (remove-if-not 'has-angles (if (is-call determinant 'mtimes) (cdr determinant) (list determinant)))))
+      (when (and angles (notany (lambda (letter) (involves whole letter)) letters)) (note "others-where" (from-maxima (apply 'times angles)))))))
+(defun has-angles (e) (and (has-variables e) (has-noun e '%sin '%cos)))
 (defun with-conditions (value conditions name x rule)
   (let* ((constants (constants-in value)) (letters (loop for c in constants collect (letter-for (list c)))) (put value))
     (loop for c in constants for l in letters do (setq put (maxima-substitute l c put)))
