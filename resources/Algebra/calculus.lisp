@@ -1075,15 +1075,16 @@
 ; The smallest and the largest value: where the derivative is zero, at the ends of roots and where sizes turn, and far away.
 ; Angles have no digits left further out.
 
-(define |Minimize| (f variable) (extreme-where f variable 1))
-(define |Maximize| (f variable) (extreme-where f variable -1))
-; Conditions stand beside the function, as beside an equation: maximize({x (10 - 2x)^2, 0 < x < 5}, x).
-(defun extreme-where (f variable sign)
-  (if (is-list f)
-      (let ((conditions (relations-of (make-list-of (cddr f)))))
-        (unless (every 'is-inequality conditions) (refuse "unsolved"))
-        (let ((*assumptions* (append conditions *assumptions*))) (extreme-of (cadr f) variable sign)))
-      (extreme-of f variable sign)))
+(define |Minimize| (f range &rest options) (with-options options (extreme-where f range 1)))
+(define |Maximize| (f range &rest options) (with-options options (extreme-where f range -1)))
+; Conditions stand beside the function or behind the letter, as for an equation: maximize({x (10 - 2x)^2, 0 < x < 5}, x). Ends are
+; those of a plot: maximize(x (10 - 2x)^2, x, 0, 5).
+(defun extreme-where (f range sign)
+  (destructuring-bind (x &optional low high &rest others) (range-of range)
+    (let* ((has-ends (and high (null others))) (ends (and has-ends (list (list '(mgeqp simp) x low) (list '(mleqp simp) x high))))
+           (conditions (append ends (and (is-list f) (relations-of (make-list-of (cddr f)))))))
+      (unless (every 'is-inequality conditions) (refuse "unsolved"))
+      (let ((*assumptions* (append conditions *assumptions*))) (extreme-of (if (is-list f) (cadr f) f) (if has-ends x range) sign)))))
 ; All places where x + |x| is flat are as good as the one where they end.
 (defun is-place (value) (= (length (constants-of value)) (length (period-constants value))))
 (defun solved-places (e x)
@@ -1106,7 +1107,7 @@
          (found (loop for (place) in places
                       append (loop for at in (places-of-one-value place f x) for value = (attempt (maxima-substitute at x f))
                                    when (and value (real-at value)) collect (cons value at)))))
-    (when (cdr (variables-in f)) (refuse "unsolved"))
+    (when (remove x (variables-in (make-list-of (cons f conditions)))) (refuse "unsolved"))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
       (flet ((is-beyond (at)
                (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at))))

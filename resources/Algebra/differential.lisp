@@ -104,10 +104,37 @@
                          for outcome = (catch 'refused (list 'found (with-conditions value conditions name x rule)))
                          when (and (eq (car outcome) 'found) (not (member (cadr outcome) found :test 'alike1))) collect (cadr outcome) into found
                          finally (return found))))))
-      (or (solutions-among (attempt (linear-solution rule name x order)))
+      (or (solutions-in-cases rule conditions name x order)
+          (solutions-among (attempt (linear-solution rule name x order)))
           (and (<= order 2) (solutions-among (from-ode2 equation letter x)))
           (and (= order 1) (solutions-among (attempt (from-bernoulli equation letter x))))
           (refuse "unsolved")))))
+
+; Where the rule turns into another one, as that of a beam does where its load ends, the solution goes on with the value and
+; the slopes that it has there.
+(defun solutions-in-cases (rule conditions name x order)
+  (let ((cases (and (has-known-turns rule x) (in-cases (difference-of rule) x))))
+    (when cases
+      (let* ((pieces (cdadr cases)) (ends (mapcar (lambda (piece) (caddr (caddr piece))) pieces)) (letters nil) (found nil))
+        (labels ((call (k at) (list (list (function-of name (list k)) 'simp) at))
+                 (value-at (value k at) (maxima-substitute at x (if (= k 0) value ($diff value x k))))
+                 (next (difference start) (push (car (solve-differential (list '(mequal simp) difference 0) start name x)) found))
+                 (piece-with (at)
+                   (let ((number (or (real-at at) (refuse "unsolved"))))
+                     (nth (or (position-if (lambda (end) (< number (real-at end))) ends) (length ends)) found)))
+                 (put (condition)
+                   (dolist (call (unknown-calls condition (list name)) condition)
+                     (setq condition (put-letter call (value-at (piece-with (cadr call)) (order-of call) (cadr call)) condition)))))
+          (next (cadar pieces) nil)
+          (let ((constants (constants-in (car found))))
+            (setq letters (mapcar (lambda (c) (letter-for (list c))) constants) found (list (sublis (mapcar 'cons constants letters) (car found))))
+            (loop for end in ends for difference in (append (mapcar 'cadr (cdr pieces)) (cddr cases))
+                  do (next difference (loop for k below order collect (list '(mequal simp) (call k end) (value-at (car found) k end)))))
+            (setq found (reverse found))
+            (loop for solution in (values-of-constants constants letters (mapcar #'put conditions))
+                  collect (let ((values (mapcar (lambda (value) (simplest (sublis (mapcar 'cons letters solution) value))) found)))
+                            (list (car cases) (make-list-of (loop for (nil nil condition) in pieces for value in values collect (make-list-of (list value condition))))
+                                  (car (last values)))))))))))
 
 ; s/d + c^2 e^(-d t) would leave out all that is below s/d, where any number stands for c^2.
 (defun with-constants-for-powers (e)
@@ -252,14 +279,23 @@
         ((atom e) found)
         (t (dolist (part (cdr e) found) (setq found (constants-in part found))))))
 
+(defun values-of-constants (constants letters equations)
+  (let ((open (remove-if (lambda (e) (eql 0 (plain ($ratsimp (difference-of e))))) equations)))
+    (cond ((null open) (list constants)) ; y(0) = 0 holds for each solution c x of x y' = y
+          ((cdr letters) (let ((found (solve-system open letters))) (note-other-solutions found open letters) found))
+          (t (solve-single open (car letters))))))
+; A column that is held at both ends stays straight, but for the loads under which it buckles.
+(defun note-other-solutions (found equations letters)
+  (when (and (= (length equations) (length letters)) (null (cdr found)) (every (lambda (value) (eql value 0)) (car found)))
+    (let* ((rows (mapcar (lambda (equation) (mapcar (lambda (letter) ($diff (difference-of equation) letter)) letters)) equations))
+           (whole (make-list-of (apply 'append rows))) (determinant (and (has-angles whole) (simplest (determinant-of rows) :deep t)))
+           (angles (remove-if-not 'has-angles (if (is-call determinant 'mtimes) (cdr determinant) (list determinant)))))
+      (when (and angles (notany (lambda (letter) (involves whole letter)) letters)) (note "others-where" (from-maxima (apply 'times angles)))))))
+(defun has-angles (e) (and (has-variables e) (has-noun e '%sin '%cos)))
 (defun with-conditions (value conditions name x rule)
   (let* ((constants (constants-in value)) (letters (loop for c in constants collect (letter-for (list c)))) (put value))
     (loop for c in constants for l in letters do (setq put (maxima-substitute l c put)))
-    (let* ((equations (mapcar (lambda (condition) (simplifya (with-function condition name put x) nil)) conditions))
-           (open (remove-if (lambda (e) (eql 0 (plain ($ratsimp (difference-of e))))) equations))
-           (solutions (cond ((null open) (list constants)) ; y(0) = 0 holds for each solution c x of x y' = y
-                            ((cdr letters) (solve-system open letters))
-                            (t (solve-single open (car letters))))))
+    (let ((solutions (values-of-constants constants letters (mapcar (lambda (condition) (simplifya (with-function condition name put x) nil)) conditions))))
       (flet ((with-constants (solution) (let ((final put)) (loop for l in letters for v in solution do (setq final (maxima-substitute v l final))) final)))
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
         (dolist (found (stable-sort (mapcar #'with-constants solutions) '> :key (lambda (final) (share-that-solves rule name final x))) (refuse "unsolved"))

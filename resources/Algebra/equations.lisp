@@ -44,10 +44,18 @@
   (with-options options
     (need-letter unknowns)
     (let* ((relations (relations-of equations)) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations)))
-      (cond ((and conditions (null others)) (ranges-where relations (only-unknown unknowns equations)))
+      (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where relations (only-unknown unknowns equations))))
             ((holds-along-ranges others unknowns)
              (ranges-where (append (loop for head in '(mleqp mgeqp) collect (cons (list head 'simp) (cdar others))) conditions) (only-unknown unknowns equations)))
             (t (let ((*assumptions* (append conditions *assumptions*))) (solutions-of-equations (make-list-of others) unknowns)))))))
+; g + 3/2 q < p is q < 2/3 (p - g), since 3/2 has one sign, as the b of b q < p has for b > 0.
+(defun range-beside-letters (relations unknowns)
+  (let* ((relation (car relations)) (named (and (null (cdr relations)) (unknowns-of unknowns relations))) (x (car named)))
+    (when (and x (null (cdr named)) (cdr (variables-in relation)) (is-call relation 'mlessp 'mleqp 'mgreaterp 'mgeqp))
+      (let* ((distance (difference-of relation)) (slope (attempted '$diff distance x)) (sign (and slope (freeof x slope) (lasting-sign slope))))
+        (when (member sign '(1 -1))
+          (let ((end (simplest (divided (maxima-substitute 0 x distance) (difference slope)))) (with-end (and (is-call relation 'mleqp 'mgeqp) t)))
+            (if (eq (= sign 1) (and (is-call relation 'mlessp 'mleqp) t)) (range-between x '$minf nil end with-end) (range-between x end with-end '$inf nil))))))))
 ; |x - 1| = 1 - x has no single solutions, but holds for all numbers up to 1. Nobody asks for those that are tried here.
 (defun holds-along-ranges (equations unknowns)
   (let ((equation (car equations)) (letters (variables-in (make-list-of equations))))
@@ -153,18 +161,22 @@
                               append (if (equal written (list solution)) written (verified equations unknowns written)))
                   solutions))
          (possible (if facts (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) all)))
-    (flet ((is-conditional (u value)
-             (if (constants-of value) ; for some turns alone
-                 (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value)))
-                 (not (or (cdr unknowns) (member value solutions :key 'car :test 'equal) (holds-for-positive facts unknowns value))))))
-      (when (some (lambda (solution) (some #'is-conditional unknowns solution)) possible) (note "conditional")))
+    (flet ((is-for-some-turns (u value)
+             (and (constants-of value)
+                  (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value))))))
+      (when (some (lambda (solution)
+                    (or (some #'is-for-some-turns unknowns solution)
+                        (not (or (some 'constants-of solution) (holds-for-positive facts unknowns solution)))))
+                  possible)
+        (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
 ; The facts that fail for these values, or 'none without real ones.
 (defun facts-against (facts unknowns solution)
   (let ((numbers (mapcar 'sure-real-at solution)))
     (if (member nil numbers) 'none (at-values unknowns numbers (lambda () (remove-if 'holds facts))))))
-(defun holds-for-positive (facts unknowns value &aux (is-sure t))
-  (at-points (variables-in value) 20 (lambda () (when (consp (facts-against facts unknowns (list value))) (setq is-sure nil))) t)
+(defun holds-for-positive (facts unknowns solution &aux (letters (variables-in (make-list-of solution))) (is-sure t))
+  (flet ((look () (when (consp (facts-against facts unknowns solution)) (setq is-sure nil))))
+    (at-points letters 20 (lambda () (look) (some-turns-away letters #'look)) t))
   is-sure)
 ; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
 ; and others at the next, a place between is looked for.
@@ -477,7 +489,7 @@
              (let ((found (solutions-of scaled)))
                (if (listp found) (mapcar (lambda (value) (divided value (number-of unit))) found) found)))
             ((has-angle equation x) (solutions-of equation)) ; sin(50 x) = cos(3 x)
-            (t (or (from-logarithms equation x) 'unsolved))))))
+            (t (or (from-power equation x) (from-logarithms equation x) 'unsolved))))))
 ; With e^t for a letter, e^(-4 t) - e^-t = -0.3 is a polynomial, whose formulas are as long as those of others.
 (defun from-polynomial (equation x unit)
   (let* ((power (letter-for '(power))) (polynomial (maxima-substitute (call-of '%log power) x equation)))
@@ -530,8 +542,8 @@
 (defun sign-in (e x)
   (cond ((or (atom e) (freeof x e)) nil) ((is-call e '%signum) e) (t (some (lambda (part) (sign-in part x)) (cdr e)))))
 
-; The unknown stands in one power alone, which has one value for it at most: the exponent has letters, as in
-; (1 - a) (k/n)^a = w, or lies between -1 and 1, as in x^(1/3) y^(2/3) = 10. So has a logarithm: ln(x^2) = 4.
+; The unknown stands in one power alone, which has one real value for it at most: the exponent has letters, as in
+; (1 - a) (k/n)^a = w, or is no whole number, as in h = k q^1.852. So has a logarithm: ln(x^2) = 4.
 (defun from-power (equation x)
   (let ((powers (remove-duplicates (powers-to-undo equation x) :test 'alike1)))
     (when (and powers (null (cdr powers)))
@@ -550,7 +562,7 @@
 (defun powers-to-undo (e x)
   (cond ((or (atom e) (freeof x e)) nil)
         ((is-call e '%log) (list e))
-        ((and (is-call e 'mexpt) (freeof x (caddr e)) (or (variables-in (caddr e)) (and (is-radical e) (< -1 (fraction-from (caddr e)) 1)))) (list e))
+        ((and (is-call e 'mexpt) (freeof x (caddr e)) (or (variables-in (caddr e)) (is-radical e))) (list e))
         (t (mapcan (lambda (part) (powers-to-undo part x)) (cdr e)))))
 
 (defvar *needs-all* nil "Whether a solution more would change the answer.")

@@ -150,11 +150,11 @@ constexpr AlgebraFunction functions[] = {
     {"MatrixPower"},
     {"MatrixRank"},
     {"Max"},
-    {"Maximize", Unknowns::All},
+    {"Maximize", Unknowns::First},
     {"Mean"},
     {"Median", Unknowns::None, 1},
     {"Min"},
-    {"Minimize", Unknowns::All},
+    {"Minimize", Unknowns::First},
     {"Mod"},
     {"Multiplication"},
     {"N"},
@@ -245,7 +245,8 @@ constexpr MessageText messages[] = {
     {"functions",
      "A fit needs a formula, or a list of functions of {1} alone. Clear[a] takes the value of a letter "
      "away."},
-    {"inequality", "Inequalities can be solved for one letter, where there is no other."},
+    {"inequality", "Inequalities can be solved for one letter. Beside others it needs a factor of known "
+                   "sign, as for a > 0."},
     {"letters", "{1} has no letter to be found. Clear[a] takes the value of a letter away."},
     {"list", "This needs a list of values: {1, 2, 6}."},
     {"memory", "This ended without an answer. It may take too much memory."},
@@ -258,6 +259,7 @@ constexpr MessageText messages[] = {
     {"nolist", "Letters and numbers are no lists. What solves A x = b is LinearSolve[A, b]."},
     {"nosolution", "There is no solution."},
     {"nosolution-real", "There is no real solution."},
+    {"others-where", "There are other solutions where {1} is 0."},
     {"part", "The parts of a list are taken with double brackets: x[[1]]."},
     {"points", "A fit goes by points of two numbers. Of two lists x and y, Transpose[{x, y}] makes them, and "
                "d[[All, {1, 2}]] has those of a table d."},

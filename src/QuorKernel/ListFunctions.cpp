@@ -376,6 +376,31 @@ bool isReplacement(ExprObject const* rule)
     return rule->isRule() || rule->isCallOf(Symbol::Equal, 2);
 }
 
+// y[3] and y'[x] are what the equation y[x] == x^2 says of each x.
+ExprRef withFunction(ExprObject const* expression, ExprObject const* name, ExprObject const* function)
+{
+    if (expression->isAtom() || expression->isPackedArray())
+        return expression;
+    return ExprMapParts(expression, [=](ExprObject const* part) {
+        return part == expression->head() ? ExprReplaceAll(part, {&name, 1}, {&function, 1})
+                                          : withFunction(part, name, function);
+    });
+}
+
+ExprRef withFunctionOf(ExprRef const& expression, ExprObject const* rule)
+{
+    ExprObject const* const call = rule->part(1);
+    if (!rule->isCallOf(Symbol::Equal, 2) || call->isAtom() || call->length() != 1 ||
+        !call->part(1)->isSymbol() || !call->head()->isSymbol() ||
+        SymbolClass(call->head()) != ExprSymbolClass::None || IsFunctionName(call->head()->text()))
+        return expression;
+    const ExprRef slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
+    ExprObject const *const from = call->part(1), *const to = slot.get();
+    const ExprRef function =
+        MakeFunctionExpr(Symbol::Function, ReplaceLetters(ExprRef(rule->part(2)), {&from, 1}, {&to, 1}));
+    return withFunction(expression.get(), call->head(), function.get());
+}
+
 // With several solutions there are as many results. Null where there are no rules.
 ExprRef replaced(ExprObject const* expression, ExprObject const* given)
 {
@@ -402,7 +427,10 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
         to.push_back(rule->part(2));
     }
     WaitForLetters(expression, letters);
-    return ReplaceLetters(expression, from, to);
+    ExprRef result = ReplaceLetters(expression, from, to);
+    for (ExprRef const& rule : rules)
+        result = withFunctionOf(result, rule.get());
+    return result;
 }
 
 // The expression as it was written, where the rules have lists for its letters. Null elsewhere.

@@ -459,9 +459,10 @@ struct RangedFunction
     bool isIterator = false;
 };
 constexpr RangedFunction rangedFunctions[] = {
-    {"Do", 2, true},   {"FindRoot", 1},      {"Integrate", 2},        {"Limit", 1},      {"LogLinearPlot", 2},
-    {"LogLogPlot", 2}, {"LogPlot", 2},       {"Manipulate", 2, true}, {"NIntegrate", 2}, {"Plot", 2},
-    {"Plot3D", 2},     {"Product", 2, true}, {"Series", 2},           {"Sum", 2, true},  {"Table", 2, true}};
+    {"Do", 2, true},   {"FindRoot", 1},   {"Integrate", 2},        {"Limit", 1},         {"LogLinearPlot", 2},
+    {"LogLogPlot", 2}, {"LogPlot", 2},    {"Manipulate", 2, true}, {"Maximize", 2},      {"Minimize", 2},
+    {"NIntegrate", 2}, {"Plot", 2},       {"Plot3D", 2},           {"Product", 2, true}, {"Series", 2},
+    {"Sum", 2, true},  {"Table", 2, true}};
 
 }
 
