@@ -408,7 +408,9 @@
       (if (eq value x) values (stable-sort values '< :key (lambda (v) (abs (number-at v))))))))
 (defun clean-number (value)
   (let ((real ($realpart value)) (imaginary ($imagpart value)))
-    (if (<= (abs imaginary) (* 1d-11 (abs real))) real (plus real (times '$%i imaginary)))))
+    (cond ((<= (abs imaginary) (* 1d-11 (abs real))) real)
+          ((<= (abs real) (* 1d-11 (abs imaginary))) (times '$%i imaginary))
+          (t (plus real (times '$%i imaginary))))))
 
 ; Three real roots that no real radicals can write: cosines do. A single one is written by the third root of a number, which is
 ; complex where that is negative, unless it is a fraction. For the roots with other signs it is positive.

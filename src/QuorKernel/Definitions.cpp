@@ -279,8 +279,9 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
     if (!isConstant && !isOtherFunction)
         return;
     const std::string name = NameAsTyped(call->part(1)->head());
-    const std::string before =
-        isConstant ? std::exchange(kernel.lettersOfConstants[name], letters) : std::string();
+    const std::string before = isConstant && parameters.size() == 1
+                                   ? std::exchange(kernel.lettersOfConstants[name], letters)
+                                   : std::string();
     if (!former || !former->isCallOf(Symbol::Function))
         return;
     const bool isLost = kernel.values.get(target->head()).expression != former;
@@ -290,7 +291,7 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
                            "defines {3} again, and write solve({1} = {2}, {4}).",
                            {name + '(' + letters + ')', FormulaAsTyped(value), name,
                             NameAsTyped(parameters.front().get())}));
-    else if (!before.empty() && before != letters && parameters.size() == 1)
+    else if (!before.empty() && before != letters)
         kernel.report("Set", "constant",
                       Told("{1} is {2} now, too. Names with an index have a value each: {3} and {4}.",
                            {name + '(' + before + ')', FormulaAsTyped(value), name + '_' + before,

@@ -767,13 +767,16 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
 }
 
 // Where i is the only letter, as in 3 + 4i and e^(i π), the imaginary unit would make a number of it.
+// Programs have letters of their own.
 static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input)
 {
     const bool defines = input->isCallOf(Symbol::Set, 2) || input->isCallOf(Symbol::SetDelayed, 2);
     ExprObject const* const written = defines ? input->part(2) : input;
     const ExprRef letter(written->isSymbol() ? nullptr : FindUnsetSymbol(written));
     const std::string_view name = letter && letter->isSymbol() ? letter->text() : "";
-    if (name != "i" && name != "j")
+    const bool isProgram = written->contains(BuiltinSymbol(Symbol::Set)) ||
+                           written->contains(BuiltinSymbol(Symbol::CompoundExpression));
+    if ((name != "i" && name != "j") || isProgram)
         return std::nullopt;
     std::vector<ExprRef> others = ParametersDefinedBy(input);
     std::ranges::move(LettersWithin(written), std::back_inserter(others));
