@@ -142,12 +142,17 @@
 
 ; Integrals.
 
+; The last range is the innermost one, but where y goes up to x, x goes on outside of that.
+(defun from-inside (ranges)
+  (loop with left = (reverse ranges) while left
+        for ends = (make-list-of (mapcan (lambda (range) (copy-list (cdr (range-of range)))) left))
+        for next = (or (find-if (lambda (range) (freeof (car (range-of range)) ends)) left) (car left))
+        do (setq left (remove next left :test 'eq)) collect next))
 (define |Integrate| (f &rest ranges-and-options)
   (let ((ranges (remove-if (lambda (r) (is-call r 'rule)) ranges-and-options)))
     (with-options (remove-if-not (lambda (r) (is-call r 'rule)) ranges-and-options)
       (unless ranges (setq ranges (list (only-letter f))))
-      ; The last range is the innermost one.
-      (dolist (range (reverse ranges) f)
+      (dolist (range (from-inside ranges) f)
         (setq f (if (is-list range) (definite-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
                     (antiderivative f (letter-alone range))))))))
 
@@ -855,7 +860,7 @@
   (let ((ranges (remove-if (lambda (r) (is-call r 'rule)) ranges-and-options)))
     (unless ranges (refuse "range"))
     (with-options (remove-if-not (lambda (r) (is-call r 'rule)) ranges-and-options)
-      (dolist (range (reverse ranges) f)
+      (dolist (range (from-inside ranges) f)
         (unless (is-list range) (refuse "range"))
         (let* ((bounds (cddr range)) (from (if (cdr bounds) (car bounds) 1)) (to (if (cdr bounds) (cadr bounds) (car bounds))))
           (unless to (refuse "range"))
