@@ -76,6 +76,7 @@
   (cond ((and (is-matrix base) (integerp exponent)) (matrix-power base exponent))
         ((and (is-list base) (eq exponent (variable-of '|T|)))
          (if (is-vector base) (make-list-of (list base)) (apply-head '|Transpose| (list base))))
+        ((and (is-list base) (is-matrix exponent)) (refuse "shapes"))
         ((is-matrix exponent) (apply-head '|MatrixExp| (list (times (logarithm base) exponent))))
         ((is-matrix base) (matrix-power-by-letter base exponent))
         ((and (is-call exponent 'mlist 'mequal) (not (is-list base))) ; maxima leaves equations there

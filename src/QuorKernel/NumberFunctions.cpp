@@ -153,17 +153,23 @@ ExprRef add(ExprObject const* call, EvaluationData&)
     return std::isfinite(sum) ? exactOr(makeNumber(sum, areKnownIntegers(call)), call) : nullptr;
 }
 
-// v^T is a row.
+// v^T is a row. No list has a matrix for its power, so T means that also while it is one.
 bool isTransposed(ExprObject const* power)
 {
-    ExprObject const* const exponent = power->length() == 2 ? power->part(2) : nullptr;
-    return exponent && keepsExact() && power->part(1)->isList() && exponent->isSymbol() &&
-           std::string_view(exponent->text()) == "T";
+    if (power->length() != 2 || !keepsExact() || !power->part(1)->isList())
+        return false;
+    const ExprRef letter = MakeSymbolExpr("T");
+    return power->part(2) == letter.get() ||
+           (isMatrix(power->part(2)) &&
+            power->part(2) == Kernel::running().values.get(letter.get()).expression);
 }
 
 ExprRef raise(ExprObject const* call, EvaluationData&)
 {
-    if (std::ranges::any_of(ArgumentsOf(call), isMatrix, &ExprRef::get) || isTransposed(call))
+    if (isTransposed(call))
+        return isMatrix(call->part(1)) ? Evaluate(MakeFunctionExpr("Transpose", ExprRef(call->part(1))).get())
+                                       : MakeListExpr(ExprRef(call->part(1)));
+    if (std::ranges::any_of(ArgumentsOf(call), isMatrix, &ExprRef::get))
         return nullptr; // the power of a matrix, or to one
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
