@@ -506,7 +506,7 @@
 (defun rates-in (e x)
   (cond ((or (atom e) (freeof x e)) nil)
         ((and (is-call e 'mexpt) (is-call (caddr e) 'rat)) (cons (fraction-from (caddr e)) (rates-in (cadr e) x)))
-        ((or (is-call e '%sin '%cos '%tan '%sinh '%cosh '%tanh) (and (is-call e 'mexpt) (involves (caddr e) x)))
+        ((or (is-call e '%sin '%cos '%tan '%sinh '%cosh '%tanh '%bessel_j '%bessel_y) (and (is-call e 'mexpt) (involves (caddr e) x)))
          (let ((exponent ($expand ($ratsimp (car (last e))))))
            (loop for term in (if (is-call exponent 'mplus) (cdr exponent) (list exponent)) unless (freeof x term)
                  collect (fraction-from (or (and (is-call term 'mtimes) (find-if 'is-rational (cdr term))) 1)))))
@@ -576,7 +576,7 @@
 (defun in-exponentials (equation)
   (or (and (has-noun equation '%sinh '%cosh '%tanh '%sech '%csch '%coth) (attempted '$exponentialize equation)) equation))
 (defun has-angle (e x)
-  (and (consp e) (or (and (is-call e '%sin '%cos '%tan '%cot '%sec '%csc) (involves e x)) (some (lambda (part) (has-angle part x)) (cdr e)))))
+  (and (consp e) (or (and (is-call e '%sin '%cos '%tan '%cot '%sec '%csc '%bessel_j '%bessel_y) (involves e x)) (some (lambda (part) (has-angle part x)) (cdr e)))))
 
 ; Powers whose exponents hold the unknown, and nothing else beside them that does: k (1 + p)^t = 2 k. Two terms that
 ; make 0 are such sides, too, also above a line.
