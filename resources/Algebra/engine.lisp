@@ -570,7 +570,7 @@
          (destructuring-bind (base exponent) (cdr expression)
            (raised (if (eq base '$%e) base (to-decimals base)) (if (is-plain-exponent exponent) exponent (to-decimals exponent)))))
         ((is-unknown-function expression)
-         (cons (car expression) (mapcar (lambda (given) (if (is-call given 'rat) (to-decimals given) given)) (cdr expression))))
+         (cons (car expression) (mapcar (lambda (given) (if (is-call given 'rat 'mlist) (to-decimals given) given)) (cdr expression))))
         ((is-call expression 'mtimes) ; a minus is a sign, and no number
          (product-of-all (mapcar (lambda (factor) (if (eql factor -1) -1 (to-decimals factor))) (with-powers-collected (cdr expression)))))
         (t (simplifya (cons (list (caar expression)) (mapcar 'to-decimals (cdr expression))) nil))))
