@@ -331,7 +331,8 @@ ExprRef assumptionsName()
 ExprRef assumptions()
 {
     const ExprRef value = Kernel::running().values.get(assumptionsName().get()).expression;
-    return !value ? MakeListExpr() : value->isList() ? value : MakeListExpr(value);
+    const bool isNone = !value || value == BuiltinSymbol(Symbol::True);
+    return isNone ? MakeListExpr() : value->isList() ? value : MakeListExpr(value);
 }
 
 void assume(ExprRef const& assumption)
@@ -844,8 +845,11 @@ ExprRef Algebra::answerTo(ExprObject const* expression)
         if (!answer || !answer->hasHead("Question"))
             return answer;
         const ExprRef assumption = answerOfUser(answer.get());
-        if (!assumption)
-            return MakeFunctionExpr("Message", MakeStringExpr("depends"), answer->part(1));
+        if (!assumption) { // a value of $Assumptions takes the old one away
+            const ExprRef all = ExprAppend(assumptions(), answer->part(1));
+            return MakeFunctionExpr("Message", MakeStringExpr("depends"),
+                                    all->length() == 1 ? all->part(1) : all.get());
+        }
         assume(assumption);
     }
     return MakeFunctionExpr("Message", MakeStringExpr("unsure"));
