@@ -669,11 +669,12 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
 }
 
 // In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π. Others may be units:
-// mm.
+// mm, and ξ is one of the letters itself, as xi.
 static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
 {
     const std::u16string typed = LinkTextToUnicode(name->text());
-    if (typed.size() < 2 || IsASCIIDigit(typed[1]) || !isWord(name))
+    const bool isOneOfThem = std::ranges::find(letters, ExprRef(name)) != letters.end();
+    if (typed.size() < 2 || IsASCIIDigit(typed[1]) || isOneOfThem || !isWord(name))
         return std::nullopt;
     const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(typed.substr(0, 1))),
                              MakeSymbolExpr(UnicodeToLinkText(typed.substr(1)))};
