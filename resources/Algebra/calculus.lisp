@@ -1048,22 +1048,30 @@
   (let ((value (attempted '$ilt f s time))) (and value (not (has-noun value '%ilt '$ilt)) value)))
 ; Maxima needs a formula for each root of what stands below the line.
 (defun sum-transformed-back (f s time)
-  (when (and (is-polynomial-fraction f s) (equal (variables-in f) (list s)) (not (involves f '$%i)))
+  (when (and (is-polynomial-fraction f s) (not (involves f '$%i)))
     (let* ((sum (attempted '$partfrac f s))
            (parts (mapcar (lambda (part) (or (transformed-back part s time) (exponentials-of part s time))) (if (is-call sum 'mplus) (cdr sum) (list sum)))))
       (and (notany 'null parts) (sum-of-all parts)))))
-; Each simple root r of q makes p(r)/q'(r) e^(r t) of p/q. Two that are conjugate make a real sum.
+; Each simple root r of q makes p(r)/q'(r) e^(r t) of p/q. Two that are conjugate make a real sum. Other letters than s below the
+; line need formulas for the roots, whose parts are known.
 (defun exponentials-of (fraction s time)
-  (let* ((below ($expand ($denom fraction))) (slope ($diff below s)))
+  (let* ((given ($expand ($denom fraction))) (leading ($ratcoef given s ($hipow given s))) (below ($expand ($ratsimp (divided given leading))))
+         (slope ($diff below s)) (has-letters (cdr (variables-in below))))
     (when (freeof s ($gcd below slope))
-      (unless *has-decimals* (note "decimals"))
-      (sum-of-all
-        (loop for root in (mapcar 'number-at (decimal-roots below s)) for rate = (realpart root) for turn = (times (imagpart root) time)
-              for size = (with-value (s root) (number-at (divided ($num fraction) slope)))
-              unless (< (imagpart root) 0)
-                collect (times (raised '$%e (times rate time))
-                               (if (zerop (imagpart root)) (realpart size)
-                                   (difference (times 2 (realpart size) (call-of '%cos turn)) (times 2 (imagpart size) (call-of '%sin turn))))))))))
+      (unless (or has-letters *has-decimals*) (note "decimals"))
+      (let ((roots (if has-letters (explicit-solutions below s) (decimal-roots below s))))
+        (suppose-positive roots)
+        (when (and roots (can-become-short roots) (notany 'has-open-parts (setq roots (mapcar 'simplest roots))))
+          (flet ((short (e) (let ((whole ($expand e))) (if (holds-double whole) whole (simplest whole)))))
+            (sum-of-all
+              (loop for root in roots for rate = ($realpart root) for imaginary = ($imagpart root) for turn = (times imaginary time)
+                    for r = (plus rate (times '$%i imaginary))
+                    for size = (divided ($expand (maxima-substitute r s ($num fraction))) (times leading ($expand (maxima-substitute r s slope))))
+                    when (eql imaginary 0) collect (times (short size) (raised '$%e (times rate time)))
+                    when (and (not (eql imaginary 0)) (is-first-of-pair imaginary))
+                      collect (times (raised '$%e (times rate time))
+                                     (difference (times (short (times 2 ($realpart size))) (call-of '%cos turn))
+                                                 (times (short (times 2 ($imagpart size))) (call-of '%sin turn))))))))))))
 ; s/(s + 1) doesn't fall to 0 far away: it begins with an impulse.
 (defun original-of (f s time delay)
   (let* ((far-away (or (attempted '$limit f s '$inf) 0)) (impulse (if (real-at far-away) far-away 0)) (since (difference time delay))

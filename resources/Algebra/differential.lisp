@@ -243,12 +243,13 @@
                  counts))))
 
 ; Of a letter the basis for positive values is the usual one, and is right for all others, too.
+(defun suppose-positive (roots) (dolist (letter (variables-in (make-list-of roots))) (attempted '$assume (list '(mgreaterp simp) letter 0))))
+(defun has-open-parts (root) (has-noun ($imagpart root) '%atan '%atan2 '$atan2)) ; as the letters are
 (defun basis-of (roots x)
   (let ((basis nil))
-    (dolist (letter (variables-in (make-list-of (mapcar 'car roots)))) (attempted '$assume (list '(mgreaterp simp) letter 0)))
+    (suppose-positive (mapcar 'car roots))
     (dolist (root roots (nreverse basis))
-      (let* ((imaginary ($imagpart (car root))) (is-open (has-noun imaginary '%atan '%atan2 '$atan2)) ; as the letters are
-             (real (if is-open (car root) ($realpart (car root)))) (imaginary (if is-open 0 imaginary)))
+      (let* ((is-open (has-open-parts (car root))) (real (if is-open (car root) ($realpart (car root)))) (imaginary (if is-open 0 ($imagpart (car root)))))
         (dotimes (k (cdr root))
           (let ((growth (times (raised x k) (raised '$%e (times real x)))))
             (cond ((eql imaginary 0) (push growth basis))
@@ -336,20 +337,24 @@
                    do (attempted '$atvalue (list '(%derivative simp) call x order) (list '(mequal simp) x 0)
                                  (or (value-given conditions name order) (constant-named (incf k))))))
     (let* ((solved (attempted '$desolve (make-list-of nouns) (make-list-of calls)))
-           (values (and solved (mapcar (lambda (e) (with-numbers-of-roots (caddr e))) (if (is-list solved) (cdr solved) (list solved))))))
-      (unless (and values (notany (lambda (v) (has-noun v '%ilt '%laplace '$ilt)) values)) (refuse "unsolved"))
+           (values (and solved (mapcar (lambda (e) (with-roots (caddr e))) (if (is-list solved) (cdr solved) (list solved))))))
+      (unless (and values (notany (lambda (v) (has-noun v '%laplace)) values)) (refuse "unsolved"))
       (dolist (e (append rules conditions))
         (loop for name in names for value in values do (setq e (with-function e name value x)))
         (unless (or (are-same (cadr e) (caddr e) :only-positive t :tolerance 1d-6) (and (some 'holds-double values) (is-nearly-satisfied e x values)))
           (refuse "unsolved")))
-      (mapcar 'simplest values))))
-; Where the roots below a line have no short formulas, as those of two masses mostly have none.
-(defun with-numbers-of-roots (e)
-  (cond ((atom e) e)
-        ((is-call e '%ilt '$ilt)
-         (destructuring-bind (f s time) (cdr e)
-           (let ((letter (letter-for (list s)))) (or (and (null (constants-in f)) (sum-transformed-back (maxima-substitute letter s f) letter time)) e))))
-        (t (simplifya (cons (list (caar e)) (mapcar 'with-numbers-of-roots (cdr e))) nil))))
+      values)))
+; Maxima leaves those of two masses open, whose roots stand below the line. Each constant of the solution has its own part.
+(defun with-roots (e)
+  (labels ((transformed (f s time) (or (sum-transformed-back (plain ($ratsimp f)) s time) (refuse "unsolved")))
+           (walk (e)
+             (cond ((atom e) e)
+                   ((is-call e '%ilt '$ilt)
+                    (let* ((s (letter-for (list (caddr e)))) (f (maxima-substitute s (caddr e) (cadr e))) (time (cadddr e)) (constants (constants-in f)))
+                      (apply 'plus (transformed (maxima-sublist-zero f constants) s time)
+                             (loop for c in constants collect (times c (transformed ($diff f c) s time))))))
+                   (t (simplifya (cons (list (caar e)) (mapcar #'walk (cdr e))) nil)))))
+    (if (has-noun e '%ilt '$ilt) (walk e) (simplest e))))
 ; What their decimals leave of 0 is next to nothing beside the parts of the solutions.
 (defun is-nearly-satisfied (equation x values &aux (is-so t))
   (at-points (list x) 8
