@@ -401,6 +401,18 @@ ExprRef withFunctionOf(ExprRef const& expression, ExprObject const* rule)
     return withFunction(expression.get(), call->head(), function.get());
 }
 
+// E also stands in exp(x), and 1/I is -I, so no other number can be put in for them. Pi stands where it is
+// written, and I may become -I.
+void refuseForNumber(ExprObject const* rule)
+{
+    ExprObject const* const name = rule->part(1);
+    const std::string_view text = name->isSymbol() ? name->text() : "";
+    if ((text != "E" && text != "I") || rule->part(2)->contains(name))
+        return;
+    Kernel::running().report("ReplaceAll", "used", TextOnNameInUse(text));
+    throw NoValueSignal();
+}
+
 // With several solutions there are as many results. Null where there are no rules.
 ExprRef replaced(ExprObject const* expression, ExprObject const* given)
 {
@@ -422,6 +434,7 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
     std::vector<ExprRef> letters;
     std::vector<ExprObject const*> from, to;
     for (ExprRef const& rule : rules) {
+        refuseForNumber(rule.get());
         letters.emplace_back(rule->part(1));
         from.push_back(rule->part(1));
         to.push_back(rule->part(2));
