@@ -110,18 +110,19 @@
           (and (= order 1) (solutions-among (attempt (from-bernoulli equation letter x))))
           (refuse "unsolved")))))
 
+; Who has a load at a knows whether that is before L.
+(defun is-before (at end)
+  (let ((*is-generic* nil)) (eq (answer-of (difference end at) '(($positive mgreaterp) ($negative mlessp) ($zero mequal))) '$positive)))
 ; Where the rule turns into another one, as that of a beam does where its load ends, the solution goes on with the value and
 ; the slopes that it has there.
 (defun solutions-in-cases (rule conditions name x order)
-  (let ((cases (and (has-known-turns rule x) (in-cases (difference-of rule) x))))
+  (let ((cases (in-cases (difference-of rule) x)))
     (when cases
       (let* ((pieces (cdadr cases)) (ends (mapcar (lambda (piece) (caddr (caddr piece))) pieces)) (letters nil) (found nil))
         (labels ((call (k at) (list (list (function-of name (list k)) 'simp) at))
                  (value-at (value k at) (maxima-substitute at x (if (= k 0) value ($diff value x k))))
                  (next (difference start) (push (car (solve-differential (list '(mequal simp) difference 0) start name x)) found))
-                 (piece-with (at)
-                   (let ((number (or (real-at at) (refuse "unsolved"))))
-                     (nth (or (position-if (lambda (end) (< number (real-at end))) ends) (length ends)) found)))
+                 (piece-with (at) (nth (or (position-if (lambda (end) (is-before at end)) ends) (length ends)) found))
                  (put (condition)
                    (dolist (call (unknown-calls condition (list name)) condition)
                      (setq condition (put-letter call (value-at (piece-with (cadr call)) (order-of call) (cadr call)) condition)))))
