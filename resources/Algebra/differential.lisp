@@ -21,14 +21,17 @@
                        ((and (member (car e) names)
                              (or (holds-any names (cdr e)) (and is-in-rule (not (numberp (cadr e))) (not (holds-any (list x) (cdr e))))))
                         (list '|Times| (list (car e) x) (called (cadr e))))
-                       ((and (consp (car e)) (eq (caar e) '|Derivative|)) (if (member (cadr e) names) (list e x) e))
+                       ((and (consp (car e)) (eq (caar e) '|Derivative|))
+                        (cond ((member (cadr e) names) (list e x))
+                              ((consp (cadr e)) (list '|D| (called (cadr e)) (list '|List| x (cadar e)))) ; (x y')'
+                              (t e)))
                        (t (cons (car e) (mapcar #'called (cdr e))))))
                (holds-any (symbols e) (if (atom e) (member e symbols) (some (lambda (part) (holds-any symbols part)) e))))
         (list (car tree) (called equations) (if (consp wanted) (if (eq (car wanted) '|List|) (called wanted) wanted) (called wanted)) x)))))
 ; The function whose derivative stands there, as y[x] or as y.
 (defun slope-in (e)
   (cond ((atom e) nil)
-        ((and (consp (car e)) (eq (caar e) '|Derivative|)) (cadr e))
+        ((and (consp (car e)) (eq (caar e) '|Derivative|)) (if (consp (cadr e)) (slope-in (cadr e)) (cadr e)))
         ((and (consp (car e)) (consp (caar e)) (eq (caaar e) '|Derivative|)) (list (cadar e) (cadr e)))
         (t (some 'slope-in (cdr e)))))
 ; Beside y', y depends on the letter by which one derives, integrates or transforms, too.
@@ -66,6 +69,12 @@
            (if (= order 0) letter (list '(%derivative simp) letter x order))))
         (t (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-nouns part name letter x)) (cdr e))) nil))))
 
+; Far away the value is a limit, which has to be finite.
+(defun value-placed (f x at)
+  (if (member at '($inf $minf))
+      (let ((outcome (catch 'refused (list 'found (one-limit f x at nil)))))
+        (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) (merror "undefined")))
+      (maxima-substitute at x f)))
 ; A value in place of y[x] and all its derivatives, or of y[0] and y'[0].
 (defun with-function (e name value x)
   (let ((slopes (list value)))
@@ -73,7 +82,7 @@
              (walk (e)
                (cond ((atom e) e)
                      ((and (is-unknown-function e) (eq (get (caar e) 'function-name) name))
-                      (let ((at (cadr e)) (f (slope (order-of e)))) (if (eq at x) f (maxima-substitute at x f))))
+                      (let ((at (cadr e)) (f (slope (order-of e)))) (if (eq at x) f (value-placed f x at))))
                      (t (simplifya (cons (list (caar e)) (mapcar #'walk (cdr e))) nil)))))
       (walk e))))
 
@@ -294,9 +303,15 @@
            (angles (remove-if-not 'has-angles (if (is-call determinant 'mtimes) (cdr determinant) (list determinant)))))
       (when (and angles (notany (lambda (letter) (involves whole letter)) letters)) (note "others-where" (from-maxima (apply 'times angles)))))))
 (defun has-angles (e) (and (has-variables e) (has-noun e '%sin '%cos)))
+; In the middle of a rod, where its heat has no slope, that of ln(r) has no end, and ln(r) no part in it.
+(defun without-end (put letters conditions name x)
+  (flet ((can-hold (value) (every (lambda (condition) (attempt (with-function condition name value x))) conditions)))
+    (unless (can-hold put) (remove-if (lambda (l) (can-hold ($diff put l))) letters))))
 (defun with-conditions (value conditions name x rule)
   (let* ((constants (constants-in value)) (letters (loop for c in constants collect (letter-for (list c)))) (put value))
     (loop for c in constants for l in letters do (setq put (maxima-substitute l c put)))
+    (dolist (l (without-end put letters conditions name x))
+      (setq put (maxima-substitute 0 l put) constants (remove (nth (position l letters) constants) constants) letters (remove l letters)))
     (let ((solutions (values-of-constants constants letters (mapcar (lambda (condition) (simplifya (with-function condition name put x) nil)) conditions))))
       (flet ((with-constants (solution) (let ((final put)) (loop for l in letters for v in solution do (setq final (maxima-substitute v l final))) final)))
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.

@@ -224,7 +224,7 @@
     (cond ((and (symbolp function) (not (get function 'command)) (not (get function 'operator)))
            (simplifya (cons (list (function-of function (cdar head))) given) nil))
           ((and is-alone (consp function))
-           (let ((formula (evaluate function))) (derivative formula (only-letter formula) (cadar head))))
+           (evaluate (list '|D| function (list '|List| (from-maxima (only-letter (evaluate function))) (cadar head)))))
           ((and (cdar head) (null (cddar head)) given (null (cdr given)))
            (let ((place '|place|))
              (with-integrals
