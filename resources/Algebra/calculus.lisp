@@ -1069,9 +1069,9 @@
          (slope ($diff below s)) (has-letters (cdr (variables-in below))))
     (when (freeof s ($gcd below slope))
       (unless (or has-letters *has-decimals*) (note "decimals"))
-      (let ((roots (if has-letters (explicit-solutions below s) (decimal-roots below s))))
+      (let ((roots (if has-letters (readable-roots below s) (decimal-roots below s))))
         (suppose-positive roots)
-        (when (and roots (can-become-short roots) (notany 'has-open-parts (setq roots (mapcar 'simplest roots))))
+        (when (and roots (notany 'has-open-parts (setq roots (mapcar 'simplest roots))))
           (flet ((short (e) (let ((whole ($expand e))) (if (holds-double whole) whole (simplest whole)))))
             (sum-of-all
               (loop for root in roots for rate = ($realpart root) for imaginary = ($imagpart root) for turn = (times imaginary time)

@@ -357,7 +357,7 @@
       (unless (and values (notany (lambda (v) (has-noun v '%laplace)) values)) (refuse "unsolved"))
       (dolist (e (append rules conditions))
         (loop for name in names for value in values do (setq e (with-function e name value x)))
-        (unless (or (are-same (cadr e) (caddr e) :only-positive t :tolerance 1d-6) (and (some 'holds-double values) (is-nearly-satisfied e x values)))
+        (unless (or (are-same (cadr e) (caddr e) :only-positive t :tolerance 1d-6) (and (some 'holds-double values) (is-nearly-satisfied e values)))
           (refuse "unsolved")))
       values)))
 ; Maxima leaves those of two masses open, whose roots stand below the line. Each constant of the solution has its own part.
@@ -372,8 +372,8 @@
                    (t (simplifya (cons (list (caar e)) (mapcar #'walk (cdr e))) nil)))))
     (if (has-noun e '%ilt '$ilt) (walk e) (simplest e))))
 ; What their decimals leave of 0 is next to nothing beside the parts of the solutions.
-(defun is-nearly-satisfied (equation x values &aux (is-so t))
-  (at-points (list x) 8
+(defun is-nearly-satisfied (equation values &aux (is-so t))
+  (at-points (variables-in (make-list-of (cons equation values))) 8
     (lambda ()
       (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))) (size (reduce '+ (mapcar 'magnitude-of values))))
         (unless (and left right (<= (abs (- left right)) (* 1d-9 (+ size (abs left) (abs right))))) (setq is-so nil))))
