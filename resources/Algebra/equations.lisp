@@ -78,9 +78,12 @@
          (others (set-difference (variables-in (make-list-of all)) named))
          (outcome (catch 'refused (list 'found (values-for named all (is-list unknowns))))))
     (cond ((eq (car outcome) 'found) (cadr outcome))
-          ((or (null others) (<= (length all) (length named))) (apply 'refuse outcome))
-          ; More equations than unknowns say something of the other letters, too: x + y = 3 and x - y = 1 for x.
-          ((= (length all) (+ (length named) (length others))) (setq *notes* notes) (values-for (append named others) all t))
+          ((or (null others) (and (<= (length all) (length named)) (not (equal (car outcome) "nosolution")))) (apply 'refuse outcome))
+          ; Without a solution for most of the other letters, as x + y = 1 and x + y = a, they say something of these, too, as do more
+          ; equations than unknowns: x + y = 3 and x - y = 1 for x.
+          ((or (<= (length all) (length named)) (= (length all) (+ (length named) (length others))))
+           (setq *notes* notes)
+           (values-for (append named others) all t))
           (t (refuse "unknown-several")))))
 (defun values-for (named equations with-lists)
   (let* ((letters (mapcar 'letter-for named))
