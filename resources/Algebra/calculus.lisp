@@ -82,7 +82,7 @@
   (let ((borders nil))
     (dolist (turn (turns-in f) (values (sort borders '< :key 'real-at) t))
       (unless (and (involves turn x) (is-polynomial-fraction turn x)) (return nil))
-      (dolist (solution (cdr (attempted '$solve turn x)))
+      (dolist (solution (cdr (attempted '$solve (let ((whole ($xthru turn))) (times ($num whole) ($denom whole))) x))) ; 1/x turns at 0, too
         (let ((at (caddr solution)))
           (cond ((or (involves at x) (null (number-at at))) (return-from borders-of nil))
                 ((real-at at) (pushnew at borders :test 'alike1))))))))
@@ -731,7 +731,14 @@
 (define |Limit| (f place &rest options)
   (unless (and (is-call place 'rule 'mequal 'mlist) (cddr place)) (refuse "arguments" '|Limit|))
   (let* ((x (letter (cadr place))) (at (caddr place)) (side (side-of options)))
-    (with-options options (limit-at f x at side))))
+    (with-options options
+      (when (and (member at '($inf $minf)) (is-for-whole-numbers f x)) (be-whole x))
+      (limit-at (plain f) x at side))))
+; No other powers of -1 or i have a limit.
+(defun is-for-whole-numbers (f x)
+  (and (consp f)
+       (or (and (is-call f 'mexpt) (not (freeof x (caddr f))) (not (has-variables (cadr f))) (not (eql (lasting-sign (cadr f)) 1)))
+           (some (lambda (part) (is-for-whole-numbers part x)) (cdr f)))))
 (know-name '|Direction|)
 (defun side-of (options)
   (let* ((option (find (variable-of '|Direction|) options :key (lambda (o) (and (consp o) (cadr o)))))
@@ -885,7 +892,8 @@
 (defun sum-of (f k from to)
   (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (sum-of-all (terms-of f k from to)))
         ((and (integerp from) (eq to '$inf)) (infinite-sum f k from))
-        (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
+        (t (mapc 'be-whole (cons k (variables-in (make-list-of (list from to)))))
+           (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
              (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
              (plain (maxima-substitute to n value))))))
@@ -981,7 +989,7 @@
          (far (mapcar (lambda (i) (largest-of-terms term (+ from i))) '(1000 10000 100000))))
     (cond ((grows-beyond-numbers term (max from 1)) 'diverges)
           ((and (notany 'null far) (> (third far) 0)
-                (or (>= (/ (third far) 100000) (* 0.999d0 (/ (second far) 10000)))
+                (or (>= (/ (third far) (+ from 100000)) (* 0.998d0 (/ (second far) (+ from 10000))))
                     (and (>= (third far) (* 0.9d0 (second far))) (>= (second far) (* 0.9d0 (first far))) (is-of-one-sign term from))))
            ; The terms e^(-n/10^6) have yet to fall: their sum is finite, but not found in numbers.
            (let ((beyond (largest-of-terms term (expt 10 15)))) (if (and beyond (< beyond (* 0.9d0 (third far)))) nil 'diverges)))
@@ -1004,10 +1012,11 @@
 
 ; Sums of 2^n terms, drawn to their limit after Richardson. Those of 1000^k/k! e^-1000 begin with many zeros.
 (defun slow-sum (term from &optional (most-doublings 13))
-  (let ((rows nil) (sum 0d0) (i from) (previous nil))
+  (let ((rows nil) (sums nil) (sum 0d0) (i from) (previous nil))
     (loop for level from 3 to most-doublings
           do (loop while (< i (+ from (expt 2 level))) do (let ((v (funcall term i))) (unless v (return-from slow-sum nil)) (incf sum v)) (incf i))
              (when (and previous (/= sum 0) (is-near sum (car previous) 1d-14)) (return-from slow-sum (values sum t)))
+             (push sum sums)
              (let ((row (list sum)) (power 2d0))
                (dolist (former previous) (push (/ (- (* power (car row)) former) (- power 1)) row) (setq power (* power 2)))
                (setq row (nreverse row))
@@ -1015,7 +1024,8 @@
                  (return-from slow-sum (values (car (last row)) t)))
                (setq previous row)
                (push (car (last row)) rows)))
-    (if (is-near (first rows) (second rows) 1d-9) (values (first rows) t) (drawn-to-limit (reverse rows)))))
+    ; Those of n^(-3/2) come by other powers of 2, which are found as well.
+    (multiple-value-bind (value is-sure) (drawn-to-limit (reverse sums)) (if is-sure (values value t) (drawn-to-limit (reverse rows))))))
 
 (defun product-of (f k from to)
   (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (product-of-all (terms-of f k from to)))
