@@ -733,7 +733,7 @@
   (let* ((x (letter (cadr place))) (at (caddr place)) (side (side-of options)))
     (with-options options
       (when (and (member at '($inf $minf)) (is-for-whole-numbers f x)) (be-whole x))
-      (limit-at (plain f) x at side))))
+      (limit-at (resimplify f) x at side))))
 ; No other powers of -1 or i have a limit.
 (defun is-for-whole-numbers (f x)
   (and (consp f)

@@ -43,7 +43,7 @@
             options (set-difference options beside))))
   (with-options options
     (need-letter unknowns)
-    (let* ((relations (relations-of equations)) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations))
+    (let* ((relations (mapcar 'resimplify (relations-of equations))) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations))
            (*assumptions* (append conditions *assumptions*)))
       (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where nil (only-unknown unknowns relations))))
             ((holds-along-ranges others unknowns)
@@ -1175,7 +1175,8 @@
                (when (and (consp e) (involves e x))
                  (cond ((and (is-call e 'mexpt) (not (freeof x (cadr e))) (not (typep (caddr e) '(integer 0))))
                         (setq places (append (exact-zeros (cadr e) x) places)))
-                       ((is-call e '%tan) (setq places (append (exact-zeros (call-of '%cos (cadr e)) x) places)))
+                       ((is-call e '%tan '%cot '%sec '%csc)
+                        (setq places (append (exact-zeros (call-of (if (is-call e '%tan '%sec) '%cos '%sin) (cadr e)) x) places)))
                        ((is-call e '%log '%signum) (setq places (append (exact-zeros (cadr e) x) places)))
                        ((is-call e 'mplus 'mtimes 'mexpt 'mabs '%atan '%sinh '%cosh '%tanh '%sin '%cos))
                        (t (refuse "unsolved")))
