@@ -898,7 +898,7 @@ ExprRef WithExactValues(ExprObject const* value)
             exact = kernel.algebra.valueOf(exact.get());
         if (!exact)
             throw NoValueSignal();
-        const bool mayBeKnownNow = value->hasHead("Equal") || value->hasHead("Unequal");
+        const bool mayBeKnownNow = exact->hasHead("Equal") || exact->hasHead("Unequal");
         return mayBeKnownNow ? ValueOfAnswer(exact.get()) : exact;
     }
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
