@@ -807,15 +807,17 @@
 
 ; Beside 10^-12 abs(x)/x a number such as 10^-6 is large.
 (defun number-before (f) (if (and (is-call f 'mtimes) (is-rational (cadr f))) (cadr f) 1))
-; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
 (defun is-limit (value f x at side only-positive)
+  (some (lambda (number-of) (comes-nearer number-of value f x at side only-positive)) '(number-at sure-number-at)))
+; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
+(defun comes-nearer (number-of value f x at side only-positive)
   (let ((good 0) (bad 0) (sign (if (eq side '$minus) -1 1)))
     (at-points (remove x (variables-in (make-list-of (list f at)))) (if only-positive 4 8)
       (lambda ()
         (flet ((values-at (distances)
                  (loop for h in distances
                        for p = (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (place-beside at sign h)))
-                       for v = (and p (with-value (x p) (number-at f))) when v collect v)))
+                       for v = (and p (with-value (x p) (funcall number-of f))) when v collect v)))
           (let* ((target (if (member value '($inf $minf)) value (number-at value)))
                  (values (values-at '(1d-2 1d-3 1d-4 1d-5)))
                  (nearest (last (if (cdddr values) values (values-at '(1d-1 5d-2 2d-2 1d-2 5d-3 2d-3))) 2)))

@@ -40,7 +40,9 @@
           (if (complexp sure) sure (number-at ($float sure))))
         value)))
 (defun loses-digits (e)
-  (and (consp e) (or (< (abs (or (number-at e) 0)) (* 1d-3 (magnitude-of e))) (some 'loses-digits (cdr e)))))
+  (and (consp e)
+       (or (let ((value (number-at e))) (and value (< (abs value) (* 1d-3 (magnitude-of e))))) ; 1000! is just too large
+           (some 'loses-digits (cdr e)))))
 (defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
 (defun with-points (e)
   (sublis (mapcar (lambda (v) (cons v (fraction-of (get v 'point)))) (variables-in e)) e))
