@@ -732,12 +732,16 @@
   (unless (and (is-call place 'rule 'mequal 'mlist) (cddr place)) (refuse "arguments" '|Limit|))
   (let* ((x (letter (cadr place))) (at (caddr place)) (side (side-of options)))
     (with-options options
-      (when (and (member at '($inf $minf)) (is-for-whole-numbers f x)) (be-whole x))
-      (limit-at (resimplify f) x at side))))
-; No other powers of -1 or i have a limit.
+      (let ((outcome (catch 'refused (list 'found (limit-at f x at side)))))
+        (cond ((eq (car outcome) 'found) (cadr outcome))
+              ((and (equal (car outcome) "nolimit") (member at '($inf $minf)) (is-for-whole-numbers f x))
+               (be-whole x)
+               (limit-at (resimplify f) x at side))
+              (t (apply 'refuse outcome)))))))
+; Powers of what can be negative are real for whole exponents alone.
 (defun is-for-whole-numbers (f x)
   (and (consp f)
-       (or (and (is-call f 'mexpt) (not (freeof x (caddr f))) (not (has-variables (cadr f))) (not (eql (lasting-sign (cadr f)) 1)))
+       (or (and (is-call f 'mexpt) (not (freeof x (caddr f))) (freeof x (cadr f)) (not (eql (lasting-sign (cadr f)) 1)))
            (some (lambda (part) (is-for-whole-numbers part x)) (cdr f)))))
 (know-name '|Direction|)
 (defun side-of (options)
