@@ -898,11 +898,11 @@
 (defun sum-of (f k from to)
   (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (sum-of-all (terms-of f k from to)))
         ((and (integerp from) (eq to '$inf)) (infinite-sum f k from))
-        (t (mapc 'be-whole (cons k (variables-in (make-list-of (list from to)))))
-           (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
+        (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
              (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
-             (plain (maxima-substitute to n value))))))
+             (mapc 'be-whole (variables-in (make-list-of (list from to)))) ; so that (-1)^(2 m) is 1
+             (resimplify (maxima-substitute to n value))))))
 
 (defun closed-sum (f k from to)
   (or (closed-sum-of-all f k from to)
