@@ -82,7 +82,7 @@
   (let ((borders nil))
     (dolist (turn (turns-in f) (values (sort borders '< :key 'real-at) t))
       (unless (and (involves turn x) (is-polynomial-fraction turn x)) (return nil))
-      (dolist (solution (cdr (attempted '$solve turn x)))
+      (dolist (solution (cdr (attempted '$solve (let ((whole ($xthru turn))) (times ($num whole) ($denom whole))) x))) ; 1/x turns at 0, too
         (let ((at (caddr solution)))
           (cond ((or (involves at x) (null (number-at at))) (return-from borders-of nil))
                 ((real-at at) (pushnew at borders :test 'alike1))))))))
@@ -731,7 +731,18 @@
 (define |Limit| (f place &rest options)
   (unless (and (is-call place 'rule 'mequal 'mlist) (cddr place)) (refuse "arguments" '|Limit|))
   (let* ((x (letter (cadr place))) (at (caddr place)) (side (side-of options)))
-    (with-options options (limit-at f x at side))))
+    (with-options options
+      (let ((outcome (catch 'refused (list 'found (limit-at f x at side)))))
+        (cond ((eq (car outcome) 'found) (cadr outcome))
+              ((and (equal (car outcome) "nolimit") (member at '($inf $minf)) (is-for-whole-numbers f x))
+               (be-whole x)
+               (limit-at (resimplify f) x at side))
+              (t (apply 'refuse outcome)))))))
+; Powers of what can be negative are real for whole exponents alone.
+(defun is-for-whole-numbers (f x)
+  (and (consp f)
+       (or (and (is-call f 'mexpt) (not (freeof x (caddr f))) (freeof x (cadr f)) (not (eql (lasting-sign (cadr f)) 1)))
+           (some (lambda (part) (is-for-whole-numbers part x)) (cdr f)))))
 (know-name '|Direction|)
 (defun side-of (options)
   (let* ((option (find (variable-of '|Direction|) options :key (lambda (o) (and (consp o) (cadr o)))))
@@ -800,15 +811,17 @@
 
 ; Beside 10^-12 abs(x)/x a number such as 10^-6 is large.
 (defun number-before (f) (if (and (is-call f 'mtimes) (is-rational (cadr f))) (cadr f) 1))
-; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
 (defun is-limit (value f x at side only-positive)
+  (some (lambda (number-of) (comes-nearer number-of value f x at side only-positive)) '(number-at sure-number-at)))
+; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
+(defun comes-nearer (number-of value f x at side only-positive)
   (let ((good 0) (bad 0) (sign (if (eq side '$minus) -1 1)))
     (at-points (remove x (variables-in (make-list-of (list f at)))) (if only-positive 4 8)
       (lambda ()
         (flet ((values-at (distances)
                  (loop for h in distances
                        for p = (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (place-beside at sign h)))
-                       for v = (and p (with-value (x p) (number-at f))) when v collect v)))
+                       for v = (and p (with-value (x p) (funcall number-of f))) when v collect v)))
           (let* ((target (if (member value '($inf $minf)) value (number-at value)))
                  (values (values-at '(1d-2 1d-3 1d-4 1d-5)))
                  (nearest (last (if (cdddr values) values (values-at '(1d-1 5d-2 2d-2 1d-2 5d-3 2d-3))) 2)))
@@ -888,7 +901,8 @@
         (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
              (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
-             (plain (maxima-substitute to n value))))))
+             (mapc 'be-whole (variables-in (make-list-of (list from to)))) ; so that (-1)^(2 m) is 1
+             (resimplify (maxima-substitute to n value))))))
 
 (defun closed-sum (f k from to)
   (or (closed-sum-of-all f k from to)
@@ -981,7 +995,7 @@
          (far (mapcar (lambda (i) (largest-of-terms term (+ from i))) '(1000 10000 100000))))
     (cond ((grows-beyond-numbers term (max from 1)) 'diverges)
           ((and (notany 'null far) (> (third far) 0)
-                (or (>= (/ (third far) 100000) (* 0.999d0 (/ (second far) 10000)))
+                (or (>= (/ (third far) (+ from 100000)) (* 0.998d0 (/ (second far) (+ from 10000))))
                     (and (>= (third far) (* 0.9d0 (second far))) (>= (second far) (* 0.9d0 (first far))) (is-of-one-sign term from))))
            ; The terms e^(-n/10^6) have yet to fall: their sum is finite, but not found in numbers.
            (let ((beyond (largest-of-terms term (expt 10 15)))) (if (and beyond (< beyond (* 0.9d0 (third far)))) nil 'diverges)))
@@ -1004,10 +1018,11 @@
 
 ; Sums of 2^n terms, drawn to their limit after Richardson. Those of 1000^k/k! e^-1000 begin with many zeros.
 (defun slow-sum (term from &optional (most-doublings 13))
-  (let ((rows nil) (sum 0d0) (i from) (previous nil))
+  (let ((rows nil) (sums nil) (sum 0d0) (i from) (previous nil))
     (loop for level from 3 to most-doublings
           do (loop while (< i (+ from (expt 2 level))) do (let ((v (funcall term i))) (unless v (return-from slow-sum nil)) (incf sum v)) (incf i))
              (when (and previous (/= sum 0) (is-near sum (car previous) 1d-14)) (return-from slow-sum (values sum t)))
+             (push sum sums)
              (let ((row (list sum)) (power 2d0))
                (dolist (former previous) (push (/ (- (* power (car row)) former) (- power 1)) row) (setq power (* power 2)))
                (setq row (nreverse row))
@@ -1015,7 +1030,8 @@
                  (return-from slow-sum (values (car (last row)) t)))
                (setq previous row)
                (push (car (last row)) rows)))
-    (if (is-near (first rows) (second rows) 1d-9) (values (first rows) t) (drawn-to-limit (reverse rows)))))
+    ; Those of n^(-3/2) come by other powers of 2, which are found as well.
+    (multiple-value-bind (value is-sure) (drawn-to-limit (reverse sums)) (if is-sure (values value t) (drawn-to-limit (reverse rows))))))
 
 (defun product-of (f k from to)
   (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (product-of-all (terms-of f k from to)))

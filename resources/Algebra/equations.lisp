@@ -43,11 +43,12 @@
             options (set-difference options beside))))
   (with-options options
     (need-letter unknowns)
-    (let* ((relations (relations-of equations)) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations)))
-      (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where relations (only-unknown unknowns equations))))
+    (let* ((relations (mapcar 'resimplify (relations-of equations))) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations))
+           (*assumptions* (append conditions *assumptions*)))
+      (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where nil (only-unknown unknowns relations))))
             ((holds-along-ranges others unknowns)
-             (ranges-where (append (loop for head in '(mleqp mgeqp) collect (cons (list head 'simp) (cdar others))) conditions) (only-unknown unknowns equations)))
-            (t (let ((*assumptions* (append conditions *assumptions*))) (solutions-of-equations (make-list-of others) unknowns)))))))
+             (ranges-where (loop for head in '(mleqp mgeqp) collect (cons (list head 'simp) (cdar others))) (only-unknown unknowns relations)))
+            (t (solutions-of-equations (make-list-of others) unknowns))))))
 ; g + 3/2 q < p is q < 2/3 (p - g), since 3/2 has one sign, as the b of b q < p has for b > 0.
 (defun range-beside-letters (relations unknowns)
   (let* ((relation (car relations)) (named (and (null (cdr relations)) (unknowns-of unknowns relations))) (x (car named)))
@@ -77,9 +78,12 @@
          (others (set-difference (variables-in (make-list-of all)) named))
          (outcome (catch 'refused (list 'found (values-for named all (is-list unknowns))))))
     (cond ((eq (car outcome) 'found) (cadr outcome))
-          ((or (null others) (<= (length all) (length named))) (apply 'refuse outcome))
-          ; More equations than unknowns say something of the other letters, too: x + y = 3 and x - y = 1 for x.
-          ((= (length all) (+ (length named) (length others))) (setq *notes* notes) (values-for (append named others) all t))
+          ((or (null others) (and (<= (length all) (length named)) (not (equal (car outcome) "nosolution")))) (apply 'refuse outcome))
+          ; Without a solution for most of the other letters, as x + y = 1 and x + y = a, they say something of these, too, as do more
+          ; equations than unknowns: x + y = 3 and x - y = 1 for x.
+          ((or (<= (length all) (length named)) (= (length all) (+ (length named) (length others))))
+           (setq *notes* notes)
+           (values-for (append named others) all t))
           (t (refuse "unknown-several")))))
 (defun values-for (named equations with-lists)
   (let* ((letters (mapcar 'letter-for named))
@@ -1147,13 +1151,15 @@
         ((eq x t) nil)
         ((null x) (refuse "nosolution"))
         (t (list x))))
-(defun only-unknown (unknowns x)
-  (let ((named (unknowns-of unknowns (list x))))
-    (when (or (cdr named) (set-difference (variables-in x) named)) (refuse "inequality"))
+(defun only-unknown (unknowns relations)
+  (let ((named (unknowns-of unknowns relations)))
+    (when (cdr named) (refuse "inequality"))
     (car named)))
 
+; Those that come back with each turn are as many as lie between the ends.
 (defun exact-zeros (e x)
-  (let ((values (mapcar 'car (solutions-or-none e x "nosolution" "nosolution-real" "always"))))
+  (let ((values (loop for solution in (solutions-or-none e x "nosolution" "nosolution-real" "always")
+                      append (mapcar 'car (with-turns-between-ends solution (list x) *assumptions*)))))
     (when (some 'period-constants values) (refuse "unsolved"))
     (remove-if-not 'sure-real-at values)))
 ; Where e is 0; nil where that is refused for one of these reasons.
@@ -1169,6 +1175,8 @@
                (when (and (consp e) (involves e x))
                  (cond ((and (is-call e 'mexpt) (not (freeof x (cadr e))) (not (typep (caddr e) '(integer 0))))
                         (setq places (append (exact-zeros (cadr e) x) places)))
+                       ((is-call e '%tan '%cot '%sec '%csc)
+                        (setq places (append (exact-zeros (call-of (if (is-call e '%tan '%sec) '%cos '%sin) (cadr e)) x) places)))
                        ((is-call e '%log '%signum) (setq places (append (exact-zeros (cadr e) x) places)))
                        ((is-call e 'mplus 'mtimes 'mexpt 'mabs '%atan '%sinh '%cosh '%tanh '%sin '%cos))
                        (t (refuse "unsolved")))
@@ -1177,14 +1185,17 @@
     places))
 
 (defun is-true-at (relation x at)
-  (let* ((e (if (is-rational at) (attempt (plain (maxima-substitute at x (difference-of relation)))) (difference-of relation)))
+  (let* ((e (if (holds-double at) (difference-of relation) (attempt (plain (maxima-substitute at x (difference-of relation))))))
          (value (and e (with-value (x (sure-real-at at)) (and (stays-real e) (real-at e)))))
          (sign (and value (cond ((<= (abs value) (* 1d-12 (with-value (x (sure-real-at at)) (magnitude-of e)))) 0) ((< value 0) -1) (t 1)))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)))) t)))
 
+; What is assumed of the letter has to hold, too.
 (defun ranges-where (relations x)
   (let* ((*is-generic* t) (*needs-all* t)
-         (found (loop for relation in relations append (places-of-change (difference-of relation) x)))
+         (relations (append relations (remove-if-not (lambda (fact) (and (is-inequality fact) (involves fact x))) *assumptions*)))
+         (found (if (cdr (variables-in (make-list-of relations))) (refuse "inequality")
+                    (loop for relation in relations append (places-of-change (difference-of relation) x))))
          (places (sort (remove-duplicates found :test (lambda (a b) (is-near (sure-real-at a) (sure-real-at b) 1d-10))) '< :key 'sure-real-at))
          (ranges nil) (begin nil) (is-open nil) (is-inside nil) (low '$minf))
     (labels ((holds-at (at) (every (lambda (relation) (is-true-at relation x at)) relations))

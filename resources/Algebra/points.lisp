@@ -40,7 +40,9 @@
           (if (complexp sure) sure (number-at ($float sure))))
         value)))
 (defun loses-digits (e)
-  (and (consp e) (or (< (abs (or (number-at e) 0)) (* 1d-3 (magnitude-of e))) (some 'loses-digits (cdr e)))))
+  (and (consp e)
+       (or (let ((value (number-at e))) (and value (< (abs value) (* 1d-3 (magnitude-of e))))) ; 1000! is just too large
+           (some 'loses-digits (cdr e)))))
 (defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
 (defun with-points (e)
   (sublis (mapcar (lambda (v) (cons v (fraction-of (get v 'point)))) (variables-in e)) e))
@@ -99,11 +101,12 @@
 
 ; Of 2^n 3^-n and 100^n/n! neither factor is a number where n is large: their exponents are added first.
 (defun calculate-product (factors)
-  (let ((product 1d0) (exponent nil))
-    (dolist (factor factors)
+  (multiple-value-bind (product exponent) (product-and-exponent factors) (if (eql exponent 0) product (* product (exp exponent)))))
+(defun product-and-exponent (factors)
+  (let ((product 1d0) (exponent 0))
+    (dolist (factor factors (values product exponent))
       (let ((more (exponent-in factor)))
-        (if more (setq exponent (+ (or exponent 0) more)) (setq product (* product (calculate factor))))))
-    (if exponent (* product (exp exponent)) product)))
+        (if more (incf exponent more) (setq product (* product (calculate factor))))))))
 (defun exponent-in (factor)
   (if (is-call factor 'mexpt)
       (let ((base (cadr factor)) (power (caddr factor)))
@@ -123,11 +126,14 @@
            (when (and (zerop x) (<= exponent 0)) (no-value))
            (if (> (abs exponent) 1000) (exp (* exponent (log x))) (expt x exponent))))
         ((eq base '$%e) (exponential (calculate exponent)))
-        (t (let ((x (calculate base)) (power (calculate exponent)))
+        ; (n/2^n)^(1/n) is a number also where n/2^n is too small for one.
+        (t (multiple-value-bind (x size) (if (is-call base 'mtimes) (product-and-exponent (cdr base)) (values (calculate base) 0))
+             (when (complexp size) (setq x (* x (exp size)) size 0))
              (when (is-below-0-by-lost-digits x base) (setq x 0d0))
-             (cond ((not (zerop x)) (exponential (* power (log x))))
-                   ((> (realpart power) 0) 0d0)
-                   (t (no-value)))))))
+             (let ((power (calculate exponent)))
+               (cond ((not (zerop x)) (exponential (* power (+ (log x) size))))
+                     ((> (realpart power) 0) 0d0)
+                     (t (no-value))))))))
 
 ; So that sqrt(x^2 - 2 x + 1) is real also beside 1.
 (defun is-below-0-by-lost-digits (x e)

@@ -380,7 +380,8 @@
   (dolist (option options)
     (cond ((number-at option) (refuse "condition" (from-maxima option)))
           ((not (is-call option 'rule)) (suppose (from-maxima option)))
-          ((eq (cadr option) (variable-of '|Assumptions|)) (suppose (from-maxima (caddr option)))))))
+          ((eq (cadr option) (variable-of '|Assumptions|)) (suppose (from-maxima (caddr option))))
+          ((not (eq (cadr option) (variable-of '|Direction|))) (refuse "unknown" (from-maxima (cadr option)))))))
 (know-name '|Assumptions|)
 
 (define |Rule| (from to) (list '(rule simp) from to))

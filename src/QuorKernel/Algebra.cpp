@@ -259,7 +259,7 @@ constexpr MessageText messages[] = {
     {"nolist", "Letters and numbers are no lists. What solves A x = b is LinearSolve[A, b]."},
     {"nosolution", "There is no solution."},
     {"nosolution-real", "There is no real solution."},
-    {"others-where", "There are other solutions where {1} is 0."},
+    {"others-where", "There may be another result where {1} is 0."},
     {"part", "The parts of a list are taken with double brackets: x[[1]]."},
     {"points", "A fit goes by points of two numbers. Of two lists x and y, Transpose[{x, y}] makes them, and "
                "d[[All, {1, 2}]] has those of a table d."},
@@ -898,7 +898,7 @@ ExprRef WithExactValues(ExprObject const* value)
             exact = kernel.algebra.valueOf(exact.get());
         if (!exact)
             throw NoValueSignal();
-        const bool mayBeKnownNow = value->hasHead("Equal") || value->hasHead("Unequal");
+        const bool mayBeKnownNow = exact->hasHead("Equal") || exact->hasHead("Unequal");
         return mayBeKnownNow ? ValueOfAnswer(exact.get()) : exact;
     }
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
