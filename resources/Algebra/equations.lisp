@@ -1081,12 +1081,11 @@
              (factor ($factor (reduce (lambda (e u) (maxima-substitute 1 u e)) unknowns :initial-value ratio))))
         (loop for u in unknowns for own in exponents unless (and (integerp own) (/= (abs own) 1))
               append (let* ((others (mapcar (lambda (v exponent) (if (eq u v) 0 (divided exponent (times -1 own)))) unknowns exponents))
-                            (has-roots (notevery 'integerp others)))
+                            (has-roots (notevery 'integerp others)) (count (count 0 others :test-not 'eql))
+                            (value (apply 'times (raised factor (divided -1 own)) (mapcar 'raised unknowns others))))
                        ; Polynomials get no roots.
                        (unless (and has-roots (some (lambda (e) (and (involves e u) (is-polynomial-in unknowns (difference-of e)))) rest))
-                         (list (list (+ (if (integerp own) 0 20) (if has-roots 10 0) (count 0 others :test-not 'eql)) u
-                                     (with-powers-of-factors (apply 'times (raised factor (divided -1 own)) (mapcar 'raised unknowns others)))
-                                     rest)))))))))
+                         (list (list (+ count (if (integerp own) 0 20) (if has-roots 10 0)) u (if (= count 0) value (with-powers-of-factors value)) rest)))))))))
 ; Where both sides have x^(1/2) or more, x may be 0.
 (defun keeps-zero (powers)
   (and (notany 'null powers) (or (member 0 powers) (some (lambda (power) (and (is-rational power) (< (fraction-from power) 0))) powers))))
