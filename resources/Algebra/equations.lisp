@@ -85,10 +85,11 @@
   (let* ((letters (mapcar 'letter-for named))
          (plain-equations (put-letters named letters equations)) (*assumptions* (put-letters named letters *assumptions*))
          (is-real (are-real named))
-         (solutions (as-assumed letters (cond (is-real (real-solutions plain-equations letters))
-                                              ((cdr letters) (mapcar 'without-idle-turns (solve-system plain-equations letters)))
-                                              (t (solutions-of-single plain-equations (car letters))))
-                                plain-equations)))
+         (solutions (with-constants-numbered
+                      (as-assumed letters (cond (is-real (real-solutions plain-equations letters))
+                                                ((cdr letters) (mapcar 'without-idle-turns (solve-system plain-equations letters)))
+                                                (t (solutions-of-single plain-equations (car letters))))
+                                  plain-equations))))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
     (make-list-of
       (put-letters letters named
@@ -963,7 +964,7 @@
                     (found (mapcar (lambda (s) (without-imaginary-periods (values-of s unknowns))) (solutions-in solved)))
                     (good (verified equations unknowns (without-copies (remove nil found)))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
-               (or (and good (with-missing-ones (with-periods-numbered good) equations unknowns 'solutions-of-factors 'eliminated))
+               (or (and good (with-missing-ones good equations unknowns 'solutions-of-factors 'eliminated))
                    (solutions-of-factors equations unknowns) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
 
 (defun has-one-of (unknowns e) (= (count-if (lambda (u) (involves e u)) unknowns) 1))
@@ -1028,10 +1029,12 @@
     (and (notany 'null first) (notany 'null second)
          (let ((size (* 1d-9 (reduce 'max (mapcar 'abs first))))) (every (lambda (x y) (is-near x y 1d-7 size)) first second)))))
 
-(defun with-periods-numbered (solutions)
+; Turns are whole numbers, and all other constants are any.
+(defun with-constants-numbered (solutions)
   (mapcar (lambda (solution)
-            (loop for constant in (period-constants (make-list-of solution)) for i from 1
-                  do (setq solution (mapcar (lambda (value) (maxima-substitute (intern (format nil "$%z~d" i) :maxima) constant value)) solution)))
+            (loop for constant in (remove-if (lambda (v) (or (get v 'head) (not (index-of-constant v)))) (cdr ($listofvars (make-list-of solution)))) for i from 1
+                  for name = (intern (format nil "$%~a~d" (if (period-constants constant) "z" "r") i) :maxima)
+                  do (setq solution (mapcar (lambda (value) (maxima-substitute name constant value)) solution)))
             solution)
           solutions))
 
