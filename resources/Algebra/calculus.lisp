@@ -196,6 +196,7 @@
           (unless best (look (plain (attempted '$ratsimp f)) #'plain-way))
           (unless best (look (plain (attempted '$trigreduce f)) #'plain-way))
           (unless best (look (plain (attempted '$expand f)) #'plain-way))
+          (unless best (look f (lambda (f) (antiderivative-from-middle f x #'plain-way))))
           (unless best (look f #'risch-way))
           (unless best (look f (lambda (f) (antiderivative-by-letters f x #'plain-way))))
           (unless best (look f (lambda (f) (special-antiderivative f x))))
@@ -243,6 +244,17 @@
         ((is-call e '%sin '%cos) (list (cadr e)))
         ((is-call e '%tan) (list (times 2 (cadr e))))
         (t (remove-duplicates (mapcan (lambda (part) (turned-by part x)) (cdr e)) :test 'alike1))))
+
+; Maxima knows more of (x + 3) e^(-x^2) than of x e^(-(x - 3)^2).
+(defun antiderivative-from-middle (f x way)
+  (let ((middle (middle-of-bell f x)))
+    (when middle (maxima-substitute (difference x middle) x (funcall way ($expand (maxima-substitute (plus x middle) x f)))))))
+(defun middle-of-bell (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((is-power-of-e e)
+         (let* ((slope ($diff (caddr e) x)) (curve ($diff slope x)))
+           (and (freeof x curve) (not (eql curve 0)) (plain ($ratsimp (divided (maxima-substitute 0 x slope) (times -1 curve)))))))
+        (t (some (lambda (part) (middle-of-bell part x)) (cdr e)))))
 
 ; Maxima knows more of x e^(-a x) than of x e^(-(3 + 2 sqrt(2)) x).
 (defun antiderivative-by-letters (f x way)
@@ -679,9 +691,20 @@
 (defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)))
   (let ((value (let ((*is-generic* t)) (integral-that-agrees f x from to))))
     (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
-      (setq value (or (integral-that-agrees f x from to)
+      (setq value (or (integral-that-agrees f x from to) (integral-of-smooth f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
     (if value (simplest value) (refuse "unsure"))))
+
+; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
+; is, needs none.
+(defun integral-of-smooth (f x from to)
+  (let ((whole (and (is-smooth f) (equal (variables-in f) (list x)) (known-antiderivative f x))))
+    (when (and whole (is-smooth whole))
+      (let ((value (difference-at-ends whole x from to))) (and value (not (has-noun value '%limit)) (notany (lambda (end) (involves value end)) '($inf $minf $ind $und)) value)))))
+(defun is-smooth (e)
+  (cond ((or (atom e) (not (has-variables e))) t)
+        ((is-call e 'mexpt) (and (or (eq (cadr e) '$%e) (typep (caddr e) '(integer 0))) (every 'is-smooth (cdr e))))
+        ((is-call e 'mplus 'mtimes '%erf '%sin '%cos) (every 'is-smooth (cdr e)))))
 
 ; sqrt(a^2 + 2 a x + x^2) as sqrt((a + x)^2), so that people are asked for the sign of a + x.
 (defun with-roots-of-squares (e)
@@ -1146,7 +1169,7 @@
          (found (loop for (place) in places
                       append (loop for at in (places-of-one-value place f x) for value = (attempt (maxima-substitute at x f))
                                    when (and value (real-at value)) collect (cons value at)))))
-    (when (remove x (variables-in (make-list-of (cons f conditions)))) (refuse "unsolved"))
+    (let ((others (remove x (variables-in (make-list-of (cons f conditions)))))) (when others (refuse "unset" (from-maxima (car others)))))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
       (flet ((is-beyond (at)
                (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at))))

@@ -89,10 +89,11 @@
   (let* ((letters (mapcar 'letter-for named))
          (plain-equations (put-letters named letters equations)) (*assumptions* (put-letters named letters *assumptions*))
          (is-real (are-real named))
-         (solutions (as-assumed letters (cond (is-real (real-solutions plain-equations letters))
-                                              ((cdr letters) (mapcar 'without-idle-turns (solve-system plain-equations letters)))
-                                              (t (solutions-of-single plain-equations (car letters))))
-                                plain-equations)))
+         (solutions (with-constants-numbered
+                      (as-assumed letters (cond (is-real (real-solutions plain-equations letters))
+                                                ((cdr letters) (mapcar 'without-idle-turns (solve-system plain-equations letters)))
+                                                (t (solutions-of-single plain-equations (car letters))))
+                                  plain-equations))))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
     (make-list-of
       (put-letters letters named
@@ -604,7 +605,7 @@
 ; make 0 are such sides, too, also above a line.
 (defun from-logarithms (equation x)
   (let* ((exponents 0) (others 1) (top ($expand (plain ($num ($ratsimp (difference-of equation))))))
-         (terms (terms-by-powers top x)) (sides (if (and (cdr terms) (null (cddr terms))) (list (car terms) (times -1 (cadr terms))) (cdr equation))))
+         (terms (terms-by-powers top (list x))) (sides (if (and (cdr terms) (null (cddr terms))) (list (car terms) (times -1 (cadr terms))) (cdr equation))))
     (loop for side in sides for sign in '(1 -1)
           do (dolist (factor (if (is-call side 'mtimes) (cdr side) (list side)))
                (cond ((eql factor 0) (return-from from-logarithms nil))
@@ -615,16 +616,16 @@
     (solutions-with-turns (plus exponents (logarithm (plain ($ratsimp others))) (times 2 '$%pi '$%i (other-turn equation))) x)))
 
 ; One for all that the same part with the unknown stands in: 2 a e^x - b e^(x + c) is (2 a - b e^c) e^x.
-(defun terms-by-powers (sum x)
+(defun terms-by-powers (sum unknowns)
   (let ((groups nil))
     (dolist (term (if (is-call sum 'mplus) (cdr sum) (list sum)) (loop for (part . factor) in (reverse groups) collect (times part factor)))
-      (let* ((part (apply 'times (mapcar (lambda (factor) (power-with x factor)) (if (is-call term 'mtimes) (cdr term) (list term)))))
+      (let* ((part (apply 'times (mapcar (lambda (factor) (power-with unknowns factor)) (if (is-call term 'mtimes) (cdr term) (list term)))))
              (group (assoc part groups :test 'alike1)) (factor (divided term part)))
         (if group (setf (cdr group) (plus (cdr group) factor)) (push (cons part factor) groups))))))
-(defun power-with (x factor)
-  (cond ((freeof x factor) 1)
-        ((and (is-call factor 'mexpt) (freeof x (cadr factor)) (is-call (caddr factor) 'mplus))
-         (raised (cadr factor) (sum-of-all (remove-if (lambda (term) (freeof x term)) (cdaddr factor)))))
+(defun power-with (unknowns factor)
+  (cond ((has-none-of unknowns factor) 1)
+        ((and (is-call factor 'mexpt) (has-none-of unknowns (cadr factor)) (is-call (caddr factor) 'mplus))
+         (raised (cadr factor) (sum-of-all (remove-if (lambda (term) (has-none-of unknowns term)) (cdaddr factor)))))
         (t factor)))
 
 ; The unknown stands in logarithms alone: ln(p) - ln(k - p) = r t.
@@ -945,7 +946,7 @@
 
 (defun solve-system (equations unknowns)
   (let ((differences (mapcar 'difference-of equations)))
-    (cond ((every (lambda (d) (every (lambda (u) (is-polynomial-fraction d u)) unknowns)) differences)
+    (cond ((every (lambda (d) (is-polynomial-in unknowns d)) differences)
            (let* ((solved (attempted '$solve (make-list-of equations) (make-list-of unknowns)))
                   (found (and (is-list solved) (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved)))))
                   (are-decimals (some (lambda (values) (some 'holds-double values)) found))
@@ -961,15 +962,18 @@
                    (t (or (and (or (subsetp (variables-in (make-list-of equations)) unknowns) (some (lambda (e) (has-one-of unknowns e)) equations))
                                (short-enough (in-time (eliminated equations unknowns))))
                           (decimal-system equations unknowns) (refuse "unsolved"))))))
+          ((in-time (solutions-by-products equations unknowns)))
           (t (need "to_poly_solve")
              (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
                     (found (mapcar (lambda (s) (without-imaginary-periods (values-of s unknowns))) (solutions-in solved)))
                     (good (verified equations unknowns (without-copies (remove nil found)))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
-               (or (and good (with-missing-ones (with-periods-numbered good) equations unknowns 'solutions-of-factors 'eliminated))
+               (or (and good (with-missing-ones good equations unknowns 'solutions-of-factors 'eliminated))
                    (solutions-of-factors equations unknowns) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
 
 (defun has-one-of (unknowns e) (= (count-if (lambda (u) (involves e u)) unknowns) 1))
+(defun is-polynomial-in (unknowns e) (every (lambda (u) (is-polynomial-fraction e u)) unknowns))
+(defun has-none-of (unknowns e) (notany (lambda (u) (involves e u)) unknowns))
 ; Formulas with letters, as for roots of a cubic, can be so long that nobody reads them.
 (defun short-enough (solutions)
   (and (every (lambda (values) (every (lambda (v) (or (null (variables-in v)) (< (size-of v) longest-solution))) values)) solutions) solutions))
@@ -1029,10 +1033,12 @@
     (and (notany 'null first) (notany 'null second)
          (let ((size (* 1d-9 (reduce 'max (mapcar 'abs first))))) (every (lambda (x y) (is-near x y 1d-7 size)) first second)))))
 
-(defun with-periods-numbered (solutions)
+; Turns are whole numbers, and all other constants are any.
+(defun with-constants-numbered (solutions)
   (mapcar (lambda (solution)
-            (loop for constant in (period-constants (make-list-of solution)) for i from 1
-                  do (setq solution (mapcar (lambda (value) (maxima-substitute (intern (format nil "$%z~d" i) :maxima) constant value)) solution)))
+            (loop for constant in (remove-if (lambda (v) (or (get v 'head) (not (index-of-constant v)))) (cdr ($listofvars (make-list-of solution)))) for i from 1
+                  for name = (intern (format nil "$%~a~d" (if (period-constants constant) "z" "r") i) :maxima)
+                  do (setq solution (mapcar (lambda (value) (maxima-substitute name constant value)) solution)))
             solution)
           solutions))
 
@@ -1049,16 +1055,54 @@
     (dolist (unknown unknowns)
       (let ((solved (and (involves equation unknown) (not (has-angle equation unknown)) (attempted '$solve equation unknown))))
         (when (and solved (<= 1 (length (cdr solved)) most) (every (lambda (s) (is-explicit s unknown)) (cdr solved)) (cdr equations) (cdr unknowns))
-          (let ((results nil) (others (remove unknown unknowns)) (rest (remove equation equations)))
-            (dolist (solution (cdr solved))
-              (attempt
-                (catch 'refused
-                  (let* ((value (caddr solution)) (smaller (mapcar (lambda (e) (maxima-substitute value unknown e)) rest)))
-                    (dolist (values (if (cdr others) (solve-system smaller others) (solve-single smaller (car others))))
-                      (let ((own value))
-                        (loop for o in others for v in values do (setq own (maxima-substitute v o own)))
-                        (push (mapcar (lambda (u) (if (eq u unknown) (simplest own) (nth (position u others) values))) unknowns) results)))))))
-            (let ((good (verified-decimals equations unknowns (nreverse results)))) (when good (return-from eliminated-by good)))))))))
+          (let ((good (with-values-for unknown (mapcar 'caddr (cdr solved)) (remove equation equations) equations unknowns)))
+            (when good (return-from eliminated-by good))))))))
+(defun with-values-for (unknown values rest equations unknowns &optional for-positive)
+  (let ((results nil) (others (remove unknown unknowns)))
+    (dolist (value values)
+      (attempt
+        (catch 'refused
+          (let ((smaller (mapcar (lambda (e) (maxima-substitute value unknown e)) rest)))
+            (dolist (found (if (cdr others) (solve-system smaller others) (solve-single smaller (car others))))
+              (let ((own value))
+                (loop for o in others for v in found do (setq own (maxima-substitute v o own)))
+                (let ((short (simplest own)) (other (and for-positive (simplest (with-powers-of-factors own)))))
+                  (when (and other (< (size-of other) (size-of short))) (setq short other))
+                  (push (mapcar (lambda (u) (if (eq u unknown) short (nth (position u others) found))) unknowns) results))))))))
+    (verified-decimals equations unknowns (nreverse results))))
+
+; Sides that are products of powers give each unknown as one: of p x^(r - 1) = q y^(r - 1), x is y (q/p)^(1/(r - 1)). The slopes of
+; a product such as x^(1/2) y^(1/3) are such sides. Roots take more effort than other unknowns in a value, and these more than none.
+(defun solutions-by-products (equations unknowns)
+  (let ((given (and (cdr equations) (cdr unknowns) (loop for e in equations append (values-by-products e (remove e equations) unknowns)))))
+    (when given
+      (destructuring-bind (effort unknown value rest) (reduce (lambda (a b) (if (< (car b) (car a)) b a)) given)
+        (declare (ignore effort))
+        (with-values-for unknown (list value) rest equations unknowns t)))))
+(defun values-by-products (equation rest unknowns)
+  (let ((terms (terms-by-powers ($expand (with-powers-of-factors (difference-of equation))) unknowns)))
+    (when (and (cdr terms) (null (cddr terms)))
+      (let* ((powers (mapcar (lambda (u) (mapcar (lambda (term) (if (freeof u term) 0 (power-alone term u))) terms)) unknowns))
+             (exponents (and (every 'keeps-zero powers) (mapcar (lambda (both) (difference (car both) (cadr both))) powers)))
+             (ratio (times -1 (divided (car terms) (cadr terms))))
+             (factor ($factor (reduce (lambda (e u) (maxima-substitute 1 u e)) unknowns :initial-value ratio))))
+        (loop for u in unknowns for own in exponents unless (and (integerp own) (/= (abs own) 1))
+              append (let* ((others (mapcar (lambda (v exponent) (if (eq u v) 0 (divided exponent (times -1 own)))) unknowns exponents))
+                            (has-roots (notevery 'integerp others)) (count (count 0 others :test-not 'eql))
+                            (value (apply 'times (raised factor (divided -1 own)) (mapcar 'raised unknowns others))))
+                       ; Polynomials get no roots.
+                       (unless (and has-roots (some (lambda (e) (and (involves e u) (is-polynomial-in unknowns (difference-of e)))) rest))
+                         (list (list (+ count (if (integerp own) 0 20) (if has-roots 10 0)) u (if (= count 0) value (with-powers-of-factors value)) rest)))))))))
+; Where both sides have x^(1/2) or more, x may be 0.
+(defun keeps-zero (powers)
+  (and (notany 'null powers) (or (member 0 powers) (some (lambda (power) (and (is-rational power) (< (fraction-from power) 0))) powers))))
+; (a/x)^(1/2) is a^(1/2) x^(-1/2) for positive ones.
+(defun with-powers-of-factors (e)
+  (cond ((atom e) e)
+        ((and (is-call e 'mexpt) (is-call (cadr e) 'mtimes))
+         (apply 'times (mapcar (lambda (factor) (with-powers-of-factors (list '(mexpt) factor (caddr e)))) (cdadr e))))
+        ((and (is-call e 'mexpt) (is-call (cadr e) 'mexpt) (not (evnump (caddr (cadr e))))) (raised (cadr (cadr e)) (times (caddr (cadr e)) (caddr e))))
+        (t (resimplify (cons (car e) (mapcar 'with-powers-of-factors (cdr e)))))))
 
 ; Newton's steps from several starts.
 (defun decimal-system (equations unknowns)

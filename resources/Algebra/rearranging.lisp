@@ -317,11 +317,12 @@
 
 (define |Simplify| (x &rest options) (with-options options (simplest x :deep t)))
 (define |FullSimplify| (x &rest options) (with-options options (simplest x :deep t)))
-; The faster way is for polynomials.
+; The faster way is for polynomials. Logarithms of products are sums of others where it is known what is positive.
 (define |Expand| (x)
   (if (every (lambda (variable) (is-polynomial x variable)) (variables-in x))
       (plain ($ratexpand x))
-      (let (($expop 1000) ($expon 1000)) ($expand x))))
+      (let* ((sums (and (has-noun x '%log) (let (($logexpand '$super)) (resimplify x)))) ($expop 1000) ($expon 1000))
+        ($expand (if (and sums (are-same x sums)) sums x)))))
 (define |Factor| (x) (if (and (integerp x) (> (abs x) 1)) (factored-number x) ($factor x)))
 ; 360 = 2^3 3^2 5 stays written so.
 (defun factored-number (n)

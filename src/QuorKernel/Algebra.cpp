@@ -313,7 +313,8 @@ void report(ExprObject const* message)
     const Sentence text = found == std::end(messages) ? Sentence("This can't be worked out.") : found->text;
     ExprObject const* const about = message->length() > 1 ? message->part(2) : nullptr;
     // Values that were to be a list, as those of a cell that was not evaluated today.
-    ExprObject const* const unset = about && tag == "list" ? FindUnsetSymbol(about) : nullptr;
+    ExprObject const* const unset =
+        about && (tag == "list" || tag == "unset") ? FindUnsetSymbol(about) : nullptr;
     const bool isFunction =
         about && tag == "unknown-wrong" && about->isSymbol() && IsAlgebraName(about->text());
     Kernel::running().report("Algebra", std::string(tag).c_str(),
