@@ -748,7 +748,7 @@
                    (t (let ((right (one-limit f x at '$plus)) (left (one-limit f x at '$minus)))
                         (if (or (alike1 left right) (are-same left right)) right (refuse "nolimit-sides" (from-maxima (make-list-of (list left right))))))))))))
 
-(defun place-beside (at side h) (let ((p (real-at at))) (and p (+ p (* side h)))))
+(defun place-beside (at side h) (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (let ((p (number-at at))) (and p (+ p (* side h)))))))
 ; Where it has no number, as where that is too large for one, it may still be defined. With x > 0 nothing lies below 0.
 (defun is-defined-beside (f x at side)
   (let ((is-there nil))
@@ -807,7 +807,7 @@
       (lambda ()
         (flet ((values-at (distances)
                  (loop for h in distances
-                       for p = (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (place-beside at sign h)))
+                       for p = (place-beside at sign h)
                        for v = (and p (with-value (x p) (number-at f))) when v collect v)))
           (let* ((target (if (member value '($inf $minf)) value (number-at value)))
                  (values (values-at '(1d-2 1d-3 1d-4 1d-5)))
@@ -829,7 +829,7 @@
          (series (or (series-that-agrees f x at order nil)
                      (in-simplest-terms (let (($radexpand nil)) (series-that-agrees f x at order t)))
                      (refuse "unsure"))))
-    (plus series (raised (simplifya (list '($order) (difference x at)) nil) (1+ order)))))
+    (plus series (raised (simplifya (list '($order) (if (member at '($inf $minf)) (raised x -1) (difference x at))) nil) (1+ order)))))
 (defun series-that-agrees (f x at order only-positive)
   (let ((series (plain (attempted '$taylor f x at order)))) (and series (is-series series f x at order only-positive) series)))
 (defun in-simplest-terms (sum) (if (is-call sum 'mplus) (sum-of-all (mapcar 'simplest (cdr sum))) (and sum (simplest sum))))
@@ -842,6 +842,7 @@
 (defun is-order (term) (is-call (if (is-call term 'mexpt) (cadr term) term) '$order))
 (defun power-of (base term)
   (cond ((alike1 term base) 1)
+        ((is-call base 'mexpt) (- (power-of (cadr base) term))) ; far away, 1/x
         ((is-call term 'mtimes) (reduce '+ (mapcar (lambda (factor) (power-of base factor)) (cdr term))))
         ((and (is-call term 'mexpt) (alike1 (cadr term) base) (is-rational (caddr term))) (fraction-from (caddr term)))
         (t 0)))
