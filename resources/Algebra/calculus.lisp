@@ -138,7 +138,7 @@
 
 ; That of an integral which is written by error functions of complex numbers.
 (defun without-needless-i (e)
-  (let ((real (in-time (real-form e)))) (if (and real (are-same e real)) real e)))
+  (let ((real (and (involves e '$%i) (in-time (real-form ($expand e)))))) (if (and real (not (involves real '$%i)) (are-same e real)) real e)))
 (defun has-noun (e &rest nouns) (and (consp e) (or (member (caar e) nouns) (some (lambda (part) (apply 'has-noun part nouns)) (cdr e)))))
 
 ; For ways that never change a value.
@@ -334,8 +334,21 @@
         ; The ends don't see the letter of the integral: from 0 to t, e^-t is 1 - e^-t.
         ((or (involves from x) (involves to x))
          (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
+        ((has-noun f '$delta) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (let ((all ($expand f))) (if (is-call all 'mplus) (cdr all) (list all))))))
         ((remove x (variables-in (make-list-of (list f from to)))) (integral-with-letters f x from to))
         (t (integral-of-numbers f x from to))))
+
+; Of f(x) delta(g(x)) each zero of g has its share, f/|g'|, where it lies between the ends.
+(defun integral-of-impulse (term x from to)
+  (let ((impulse (find-if (lambda (factor) (is-call factor '$delta)) (if (is-call term 'mtimes) (cdr term) (list term)))))
+    (flet ((step-before (end place)
+             (case end ($inf 1) ($minf 0)
+               (t (if (is-zero (difference end place)) (refuse "unsure") (call-of '$unit_step (difference end place)))))))
+      (if (null impulse) (definite-integral term x from to)
+          (let ((share (divided term (times impulse (call-of 'mabs ($diff (cadr impulse) x))))))
+            (sum-of-all (loop for place in (or (and (is-polynomial-fraction (cadr impulse) x) (explicit-solutions (cadr impulse) x)) (refuse "unsure"))
+                              unless (involves place '$%i)
+                                collect (times (maxima-substitute place x share) (difference (step-before to place) (step-before from place))))))))))
 
 ; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
 ; doesn't wait long for one.
@@ -533,8 +546,7 @@
 ; Near an end the function may grow, but less than 1/distance does, and far away it has to fall faster: else it diverges, or is
 ; slow, as x^-0.99 is, of which numbers never see enough. Each size, f(h) h, is that of a place so many times as near or far.
 (defun end-of-sizes (sizes times)
-  (let ((falls (and (notany 'null sizes) (> (car (last sizes)) 0)
-                    (loop for (a b) on sizes while b collect (if (zerop a) -1 (/ (log (/ a b)) (log times)))))))
+  (let ((falls (and (notany 'null sizes) (notany 'zerop sizes) (loop for (a b) on sizes while b collect (/ (log (/ a b)) (log times))))))
     (cond ((null falls) nil) ((some (lambda (fall) (> fall 0.05d0)) falls) nil) ((< (car (last falls)) 1d-4) 'diverges) (t 'slow))))
 (defun end-beside (function length)
   (end-of-sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v))))) 100))
@@ -681,7 +693,7 @@
     (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
       (setq value (or (integral-that-agrees f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
-    (if value (simplest value) (refuse "unsure"))))
+    (if value (without-needless-i (simplest value)) (refuse "unsure"))))
 
 ; sqrt(a^2 + 2 a x + x^2) as sqrt((a + x)^2), so that people are asked for the sign of a + x.
 (defun with-roots-of-squares (e)

@@ -115,6 +115,7 @@
                          finally (return found))))))
       (or (solutions-in-cases rule conditions name x order)
           (solutions-among (attempt (linear-solution rule name x order)))
+          (and (= order 2) (solutions-among (attempt (bessel-solution rule name x))))
           (and (<= order 2) (solutions-among (from-ode2 equation letter x)))
           (and (= order 1) (solutions-among (attempt (from-bernoulli equation letter x))))
           (refuse "unsolved")))))
@@ -224,21 +225,45 @@
 
 ; Linear with constant coefficients, of any order: the zeros of a polynomial, and the variation of constants.
 (defun linear-solution (rule name x order)
+  (destructuring-bind (&optional rest &rest factors) (linear-parts rule name order)
+    (when (and factors (every (lambda (f) (freeof x f)) factors))
+      (let* ((s (variable-of (intern "exponent" :names)))
+             (polynomial (sum-of-all (loop for f in factors for k from 0 collect (times f (raised s k)))))
+             (roots (roots-with-counts polynomial s)))
+        (when roots
+          (let* ((basis (if (involves polynomial '$%i) (complex-basis-of roots x) (basis-of roots x))) (particular (if (eql rest 0) 0 (particular-solution (times -1 rest) (car (last factors)) basis x))))
+            (when particular
+              (list (apply 'plus particular (loop for b in basis for k from 1 collect (times (constant-named k) b)))))))))))
+; What stands without y, and the factors of y, y' and so on; nil where there is more.
+(defun linear-parts (rule name order)
   (let* ((letters (loop for k from 0 to order collect (variable-of (intern (format nil "~a order ~a" (symbol-name name) k) :names))))
          (difference (difference-of rule)) (put difference))
     (dolist (call (unknown-calls difference (list name))) (setq put (put-letter call (nth (order-of call) letters) put)))
     (setq put ($expand put))
-    (let* ((factors (mapcar (lambda (l) ($ratcoef put l)) letters))
-           (rest (or (attempt (maxima-sublist-zero put letters)) (return-from linear-solution nil)))
-           (whole (plain ($ratsimp (difference put (apply 'plus rest (mapcar 'times factors letters)))))))
-      (when (and (eql whole 0) (every (lambda (f) (and (freeof x f) (notany (lambda (l) (involves f l)) letters))) factors) (not (eql (car (last factors)) 0)))
-        (let* ((s (variable-of (intern "exponent" :names)))
-               (polynomial (sum-of-all (loop for f in factors for k from 0 collect (times f (raised s k)))))
-               (roots (roots-with-counts polynomial s)))
-          (when roots
-            (let* ((basis (if (involves polynomial '$%i) (complex-basis-of roots x) (basis-of roots x))) (particular (if (eql rest 0) 0 (particular-solution (times -1 rest) (car (last factors)) basis x))))
-              (when particular
-                (list (apply 'plus particular (loop for b in basis for k from 1 collect (times (constant-named k) b))))))))))))
+    (let* ((factors (mapcar (lambda (l) ($ratcoef put l)) letters)) (rest (attempt (maxima-sublist-zero put letters)))
+           (whole (and rest (plain ($ratsimp (difference put (apply 'plus rest (mapcar 'times factors letters))))))))
+      (when (and (eql whole 0) (notany (lambda (f) (some (lambda (l) (involves f l)) letters)) factors) (not (eql (car (last factors)) 0)))
+        (cons rest factors)))))
+
+; y'' + a/x y' + (b x^n + c)/x^2 y = 0, as for waves in a ball, has powers of x as its solutions, times Bessel functions of x^(n/2)
+; unless b is 0.
+(defun bessel-solution (rule name x)
+  (destructuring-bind (&optional rest q p whole) (linear-parts rule name 2)
+    (when (and whole (eql rest 0))
+      (let* ((a (plain ($ratsimp (divided (times x p) whole)))) (terms ($expand (plain ($ratsimp (divided (times x x q) whole)))))
+             (terms (if (is-call terms 'mplus) (cdr terms) (list terms))) (b (sum-of-all (remove-if (lambda (term) (freeof x term)) terms)))
+             (c (sum-of-all (remove-if-not (lambda (term) (freeof x term)) terms)))
+             (n (if (eql b 0) 0 (plain ($ratsimp (divided (times x ($diff b x)) b))))) (b (plain ($ratsimp (divided b (raised x n)))))
+             (begin (divided (difference 1 a) 2)) (inside (simplest (difference (raised begin 2) c))))
+        (flet ((root (e) (plain (attempted '$radcan (raised e '((rat simp) 1 2)))))
+               (basis (a b) (list (plus (times (constant-named 1) a) (times (constant-named 2) b))))
+               (without-factor (e) (let ((e ($factor (attempted '$radcan e)))) (if (is-call e 'mtimes) (apply 'times (remove-if (lambda (factor) (freeof x factor)) (cdr e))) e))))
+          (cond ((not (and (freeof x a) (is-rational n) (freeof x b))) nil)
+                ((eql b 0) (and (is-positive-first inside) (basis (raised x (plus begin (root inside))) (raised x (difference begin (root inside))))))
+                (t (let* ((is-swinging (is-positive-first b)) (order (divided (times 2 (root inside)) n)) ($besselexpand t)
+                          (place (times (divided (times 2 (root (if is-swinging b (difference b)))) n) (raised x (divided n 2)))))
+                     (apply #'basis (mapcar (lambda (function) (without-factor (times (raised x begin) (call-of function order place))))
+                                            (if is-swinging '(%bessel_j %bessel_y) '(%bessel_i %bessel_k))))))))))))
 (defun constant-named (k) (intern (format nil "$%K~a" k) :maxima))
 (defun maxima-sublist-zero (e letters) (dolist (l letters e) (setq e (maxima-substitute 0 l e))))
 
@@ -264,13 +289,13 @@
           (let ((growth (times (raised x k) (raised '$%e (times real x)))))
             (cond ((eql imaginary 0) (push growth basis))
                   ; Of two conjugate roots one is enough.
-                  ((is-first-of-pair imaginary)
+                  ((is-positive-first imaginary)
                    (push (times growth (call-of '%cos (times imaginary x))) basis)
                    (push (times growth (call-of '%sin (times imaginary x))) basis)))))))))
 ; Without real coefficients roots have no conjugates beside them.
 (defun complex-basis-of (roots x)
   (loop for (root . count) in roots append (loop for k from 0 below count collect (times (raised x k) (raised '$%e (times root x))))))
-(defun is-first-of-pair (imaginary) (let ((sign nil)) (at-points (variables-in imaginary) 1 (lambda () (setq sign (real-at imaginary))) t) (and sign (> sign 0))))
+(defun is-positive-first (imaginary) (let ((sign nil)) (at-points (variables-in imaginary) 1 (lambda () (setq sign (real-at imaginary))) t) (and sign (> sign 0))))
 
 (defun particular-solution (right leading basis x)
   (let* ((n (length basis))
