@@ -370,7 +370,8 @@
 
 ; Maxima looks for that of e^(-10 x) sin(50 x)^2 for half a minute, and knows the antiderivative at once.
 (defun integral-candidates (f x from to)
-  (list (lambda () (in-part-of-time (attempted '$integrate f x from to)))
+  (list (lambda () (gaussian-integral f x from to))
+        (lambda () (in-part-of-time (attempted '$integrate f x from to)))
         (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
         (lambda () (let ((whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
         (lambda () (integral-in-pieces f x from to))
@@ -450,6 +451,20 @@
       (mapc #'gather (remove-if (lambda (turn) (freeof x turn)) (turns-in f)))
       (look f))
     (sort places '< :key 'real-at)))
+
+; Over all x, that of e^(b x - a x^2) is sqrt(pi/a) e^(b^2/(4 a)), also for complex a and b. Its derivatives by b have powers of x.
+(defun gaussian-integral (f x from to)
+  (when (and (eq from '$minf) (eq to '$inf) (some (lambda (power) (eql ($hipow ($expand (caddr power)) x) 2)) (powers-of-e f)))
+    (let* ((terms ($expand (attempted '$exponentialize f))) (rate (letter-for '(rate))))
+      (flet ((integral (term)
+               (let* ((factors (if (is-call term 'mtimes) (cdr term) (list term))) (powers (remove-if-not 'is-power-of-e factors))
+                      (exponent ($expand (sum-of-all (mapcar 'caddr powers)))) (factor (apply 'times (set-difference factors powers)))
+                      (n ($hipow factor x)) (a (difference ($ratcoef exponent x 2))) (b ($ratcoef exponent x 1)) (c (maxima-substitute 0 x exponent))
+                      (share (divided factor (raised x n))) (whole (times (raised (divided '$%pi a) '((rat simp) 1 2)) (raised '$%e (divided (raised rate 2) (times 4 a))))))
+                 (unless (and (typep n '(integer 0)) (is-polynomial-fraction exponent x) (eql ($hipow exponent x) 2) (every (lambda (e) (freeof x e)) (list a b c share)))
+                   (return-from gaussian-integral nil))
+                 (times share (raised '$%e c) (maxima-substitute b rate ($diff whole rate n))))))
+        (sum-of-all (mapcar #'integral (if (is-call terms 'mplus) (cdr terms) (list terms))))))))
 
 ; Integrals whose value has a name though the antiderivative has none: a x^p/(E^(b x) - 1).
 (defun known-integral (f x from to)
@@ -557,12 +572,12 @@
   (unless (real-at (attempt (maxima-substitute end x f)))
     (let ((beside (attempt (plain ($ratsimp (maxima-substitute (plus x end) x f))))))
       (flet ((short (distance) (value-where beside x distance))
-             (long (distance)
-               (with-value (x distance)
-                 (let ((value (with-many-digits beside (points-of (variables-in beside))))) (and value (real-at (attempted '$float value)))))))
+             (long (distance) (with-value (x distance) (value-of-many-digits beside))))
         (let ((value (and beside (short close))) (sure (and beside (long close))))
           (cond ((and sure (not (and value (is-near value sure 1d-12)))) #'long)
                 (beside #'short)))))))
+(defun value-of-many-digits (f)
+  (let ((value (with-many-digits f (points-of (variables-in f))))) (and value (real-at (attempted '$float value)))))
 (defun piece-of-integral (f x from to)
   (let* ((a (real-at from)) (b (real-at to)) (close (* 1d-2 (- b a)))
          (behind-a (beside-end f x from (* 1d-7 close))) (before-b (beside-end f x to (* -1d-7 close))))
@@ -586,11 +601,10 @@
               (incf sum part) (incf sum-of-sizes part-size) (unless part-sure (setq all nil))))
           (values sum (or all (<= (abs (- sum value)) (* 1d-8 sum-of-sizes))) sum-of-sizes)))))
 
-; To infinity: by 1/t, or in steps whose sums are drawn to their limit where the function swings. Far out e^(2x) is too large for
-; a number, but not the terms of e^(-4x) (e^(2x) - 1).
-(defun tail-of-integral (f x start sign &aux terms)
-  (flet ((at (point)
-           (with-value (x (* sign point)) (or (real-at f) (real-at (or terms (setq terms (or (plain (attempted '$expand f)) f))))))))
+; To infinity: by 1/t, or in steps whose sums are drawn to their limit where the function swings. Far out e^x is too large for a
+; double, though e^x/(e^x - 1)^2 is none.
+(defun tail-of-integral (f x start sign)
+  (flet ((at (point) (with-value (x (* sign point)) (or (real-at f) (value-of-many-digits f)))))
     (let* ((begin (abs (* sign start)))
            (begin (if (> (* sign start) 0) (* sign start) 1d0))
            (steady-turn (whole-turn f x)) (turn (or steady-turn (* 2 pi-number)))
@@ -691,8 +705,8 @@
 (defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)))
   (let ((value (let ((*is-generic* t)) (integral-that-agrees f x from to))))
     (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
-      (setq value (or (integral-that-agrees f x from to)
-                      (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
+      (setq value (or (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t))))
+                      (integral-that-agrees f x from to))))
     (if value (without-needless-i (simplest value)) (refuse "unsure"))))
 
 ; sqrt(a^2 + 2 a x + x^2) as sqrt((a + x)^2), so that people are asked for the sign of a + x.
@@ -776,7 +790,11 @@
     (when (and (or is-far (real-at at)) (has-known-turns f x (if is-far (lambda (turn) (is-polynomial-fraction turn x)) (constantly t))))
       (setq f (branch-at f x (case at ($inf 1d9) ($minf -1d9) (t (place-beside at (if (eq side '$minus) -1 1) 1d-6)))))))
   ; What is found for positive letters often holds for all, or does with sqrt(a^2) as it is; only otherwise somebody is asked.
-  (flet ((generic () (let ((*is-generic* t)) (found-limit f x at side)))
+  ; Maxima doesn't see n^n e^-n in (n/e)^n.
+  (flet ((generic ()
+           (let ((*is-generic* t))
+             (or (found-limit f x at side)
+                 (let ((other (attempted '$radcan f))) (and other (not (alike1 other f)) (found-limit other x at side))))))
          (for-all (value) (and value (is-limit value f x at side nil) value)))
     (let ((value (if *is-generic* (generic)
                      (or (for-all (generic)) (for-all (let (($radexpand nil)) (generic))) (found-limit f x at side)))))
