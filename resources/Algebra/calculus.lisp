@@ -463,6 +463,7 @@
                       (share (divided factor (raised x n))) (whole (times (raised (divided '$%pi a) '((rat simp) 1 2)) (raised '$%e (divided (raised rate 2) (times 4 a))))))
                  (unless (and (typep n '(integer 0)) (is-polynomial-fraction exponent x) (eql ($hipow exponent x) 2) (every (lambda (e) (freeof x e)) (list a b c share)))
                    (return-from gaussian-integral nil))
+                 (unless *is-generic* (attempted '$asksign ($realpart a)))
                  (times share (raised '$%e c) (maxima-substitute b rate ($diff whole rate n))))))
         (sum-of-all (mapcar #'integral (if (is-call terms 'mplus) (cdr terms) (list terms))))))))
 
@@ -705,8 +706,8 @@
 (defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)))
   (let ((value (let ((*is-generic* t)) (integral-that-agrees f x from to))))
     (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
-      (setq value (or (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t))))
-                      (integral-that-agrees f x from to))))
+      (setq value (or (integral-that-agrees f x from to)
+                      (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
     (if value (without-needless-i (simplest value)) (refuse "unsure"))))
 
 ; sqrt(a^2 + 2 a x + x^2) as sqrt((a + x)^2), so that people are asked for the sign of a + x.
@@ -916,6 +917,9 @@
 (defun sum-of (f k from to)
   (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (sum-of-all (terms-of f k from to)))
         ((and (integerp from) (eq to '$inf)) (infinite-sum f k from))
+        ((eq from '$minf)
+         (let ((back (maxima-substitute (times -1 k) k f)))
+           (if (eq to '$inf) (plus (infinite-sum f k 0) (infinite-sum back k 1)) (sum-of back k (times -1 to) '$inf))))
         (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
              (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
