@@ -55,7 +55,9 @@
     (if (and counted (or (has-variables m) (every (lambda (r) (< (size-of (car r)) longest-solution)) counted))) counted
         (if (has-variables m) (refuse "unsolved")
             (progn (unless *has-decimals* (note "decimals")) (mapcar (lambda (r) (cons r 1)) (decimal-roots polynomial x)))))))
-(define |Eigenvalues| (m) (make-list-of (loop for (value . count) in (eigenvalues-of m) append (loop repeat count collect value))))
+; The smallest of long formulas would be looked for over minutes.
+(define |Eigenvalues| (m)
+  (let ((values (make-list-of (loop for (value . count) in (eigenvalues-of m) append (loop repeat count collect value))))) (if (eq *has-decimals* t) (to-decimals values) values)))
 (define |Eigenvectors| (m) (make-list-of (mapcar 'cdr (eigen-pairs m))))
 (define |Eigensystem| (m) (let ((pairs (eigen-pairs m))) (make-list-of (list (make-list-of (mapcar 'car pairs)) (make-list-of (mapcar 'cdr pairs))))))
 (defun eigen-pairs (m) (square m) (with-factor-apart m 'own-eigen-pairs))
