@@ -604,7 +604,14 @@
 
 ; To infinity: by 1/t, or in steps whose sums are drawn to their limit where the function swings. Far out e^x is too large for a
 ; double, though e^x/(e^x - 1)^2 is none.
-(defun tail-of-integral (f x start sign)
+(defun tail-of-integral (f x start sign &aux (power (power-of-angles f x)))
+  (if (< power 2) (tail-with-steady-angles f x start sign)
+      (let ((place (times sign (raised x (divided 1 power)))))
+        (tail-with-steady-angles (divided (times (maxima-substitute place x f) (raised x (divided 1 power))) (times power x)) x (expt (abs start) power) 1))))
+; What turns faster and faster, as sin(x^2), turns steadily with x^2.
+(defun power-of-angles (f x)
+  (reduce 'max (mapcar (lambda (angle) (if (is-polynomial-fraction angle x) ($hipow ($expand angle) x) 1)) (turned-by f x)) :initial-value 1))
+(defun tail-with-steady-angles (f x start sign)
   (flet ((at (point) (with-value (x (* sign point)) (or (real-at f) (value-of-many-digits f)))))
     (let* ((begin (abs (* sign start)))
            (begin (if (> (* sign start) 0) (* sign start) 1d0))
@@ -615,7 +622,7 @@
             ((some 'null far) nil)
             ((and end (not (swings #'at))) (if (eq end 'slow) nil end))
             ((swings #'at)
-             ; The last place is 25 times as far as the one before. What turns faster and faster, as sin(x^2), needn't fall.
+             ; The last place is 25 times as far as the one before. What turns faster and faster, as sin(e^x), needn't fall.
              (let ((falls (<= (fourth far) (* 23 (third far)))))
                (multiple-value-bind (value is-sure fades) (if (and steady-turn (not falls)) nil (tail-by-steps #'at begin falls))
                  (if fades (values value is-sure) 'diverges))))
