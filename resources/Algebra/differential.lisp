@@ -51,21 +51,8 @@
     (when (and (cdr rules) (null (cdr unknowns))) (refuse "unsolved"))
     (flet ((solution (f value) (list '(mequal simp) f value)))
       (if (cdr unknowns) (make-list-of (mapcar #'solution wanted (solve-differentials rules conditions unknowns x)))
-          (let ((solutions (mapcar (lambda (value) (solution (car wanted) value)) (solve-with-far-conditions (car rules) conditions (car unknowns) x))))
+          (let ((solutions (mapcar (lambda (value) (solution (car wanted) value)) (solve-differential (car rules) conditions (car unknowns) x))))
             (if (or (cdr solutions) (is-list functions)) (make-list-of solutions) (car solutions)))))))
-
-; What a function is at infinity it nearly is at a place that goes there. Where any solution ends at that value, as with y' = -y and
-; 0, the one that nearly does grows beyond all numbers.
-(defun solve-with-far-conditions (rule conditions name x)
-  (let* ((place (letter-for '(place))) (rest (letter-for '(rest)))
-         (near (loop for condition in conditions for near in (put-letters '($inf $minf) (list place (times -1 place)) conditions)
-                     collect (if (involves near place) (list (car near) (cadr near) (plus (caddr near) rest)) condition)))
-         (found (progn (attempted '$supcontext (gensym)) ; where letters are positive
-                       (unwind-protect (solve-differential rule near name x) (attempted '$killcontext $context)))))
-    (flet ((far-value (value)
-             (let ((other (let ((*is-generic* t)) (one-limit (maxima-substitute 1 rest value) place '$inf nil))))
-               (if (or (involves other '$inf) (involves other '$minf)) (refuse "unsolved") (one-limit (maxima-substitute 0 rest value) place '$inf nil)))))
-      (if (equal near conditions) found (mapcar #'far-value found)))))
 
 (defun unknown-calls (e unknowns &optional found)
   (cond ((atom e) found)
