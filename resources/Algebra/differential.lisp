@@ -259,8 +259,8 @@
                (basis (a b) (list (plus (times (constant-named 1) a) (times (constant-named 2) b))))
                (without-factor (e) (let ((e ($factor (attempted '$radcan e)))) (if (is-call e 'mtimes) (apply 'times (remove-if (lambda (factor) (freeof x factor)) (cdr e))) e))))
           (cond ((not (and (freeof x a) (is-rational n) (freeof x b))) nil)
-                ((eql b 0) (and (is-positive-first inside) (basis (raised x (plus begin (root inside))) (raised x (difference begin (root inside))))))
-                (t (let* ((is-swinging (is-positive-first b)) (size (call-of 'mabs n)) (order (divided (times 2 (root inside)) size)) ($besselexpand t)
+                ((eql b 0) (and (is-first-of-pair inside) (basis (raised x (plus begin (root inside))) (raised x (difference begin (root inside))))))
+                (t (let* ((is-swinging (is-first-of-pair b)) (size (call-of 'mabs n)) (order (divided (times 2 (root inside)) size)) ($besselexpand t)
                           (place (times (divided (times 2 (root (if is-swinging b (difference b)))) size) (raised x (divided n 2)))))
                      (apply #'basis (mapcar (lambda (function) (without-factor (times (raised x begin) (call-of function order place))))
                                             (if is-swinging '(%bessel_j %bessel_y) '(%bessel_i %bessel_k))))))))))))
@@ -289,13 +289,13 @@
           (let ((growth (times (raised x k) (raised '$%e (times real x)))))
             (cond ((eql imaginary 0) (push growth basis))
                   ; Of two conjugate roots one is enough.
-                  ((is-positive-first imaginary)
+                  ((is-first-of-pair imaginary)
                    (push (times growth (call-of '%cos (times imaginary x))) basis)
                    (push (times growth (call-of '%sin (times imaginary x))) basis)))))))))
 ; Without real coefficients roots have no conjugates beside them.
 (defun complex-basis-of (roots x)
   (loop for (root . count) in roots append (loop for k from 0 below count collect (times (raised x k) (raised '$%e (times root x))))))
-(defun is-positive-first (imaginary) (let ((sign nil)) (at-points (variables-in imaginary) 1 (lambda () (setq sign (real-at imaginary))) t) (and sign (> sign 0))))
+(defun is-first-of-pair (imaginary) (let ((sign nil)) (at-points (variables-in imaginary) 1 (lambda () (setq sign (real-at imaginary))) t) (and sign (> sign 0))))
 
 (defun particular-solution (right leading basis x)
   (let* ((n (length basis))
