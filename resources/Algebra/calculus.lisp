@@ -334,17 +334,18 @@
         ; The ends don't see the letter of the integral: from 0 to t, e^-t is 1 - e^-t.
         ((or (involves from x) (involves to x))
          (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
-        ((has-noun f '$delta) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (let ((all ($expand f))) (if (is-call all 'mplus) (cdr all) (list all))))))
+        ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (let ((all ($expand f))) (if (is-call all 'mplus) (cdr all) (list all))))))
         ((remove x (variables-in (make-list-of (list f from to)))) (integral-with-letters f x from to))
         (t (integral-of-numbers f x from to))))
 
 ; Of f(x) delta(g(x)) each zero of g has its share, f/|g'|, where it lies between the ends.
+(defun has-impulse (e x) (and (consp e) (or (and (is-call e '$delta) (involves e x)) (some (lambda (part) (has-impulse part x)) (cdr e)))))
 (defun integral-of-impulse (term x from to)
-  (let ((impulse (find-if (lambda (factor) (is-call factor '$delta)) (if (is-call term 'mtimes) (cdr term) (list term)))))
+  (let ((impulse (find-if (lambda (factor) (and (is-call factor '$delta) (involves factor x))) (if (is-call term 'mtimes) (cdr term) (list term)))))
     (flet ((step-before (end place)
              (case end ($inf 1) ($minf 0)
                (t (if (is-zero (difference end place)) (refuse "unsure") (call-of '$unit_step (difference end place)))))))
-      (if (null impulse) (definite-integral term x from to)
+      (if (null impulse) (if (has-impulse term x) (refuse "unsure") (definite-integral term x from to))
           (let ((share (divided term (times impulse (call-of 'mabs ($diff (cadr impulse) x))))))
             (sum-of-all (loop for place in (or (and (is-polynomial-fraction (cadr impulse) x) (explicit-solutions (cadr impulse) x)) (refuse "unsure"))
                               unless (involves place '$%i)
@@ -460,11 +461,12 @@
                (let* ((factors (if (is-call term 'mtimes) (cdr term) (list term))) (powers (remove-if-not 'is-power-of-e factors))
                       (exponent ($expand (sum-of-all (mapcar 'caddr powers)))) (factor (apply 'times (set-difference factors powers)))
                       (n ($hipow factor x)) (a (difference ($ratcoef exponent x 2))) (b ($ratcoef exponent x 1)) (c (maxima-substitute 0 x exponent))
-                      (share (divided factor (raised x n))) (whole (times (raised (divided '$%pi a) '((rat simp) 1 2)) (raised '$%e (divided (raised rate 2) (times 4 a))))))
+                      (share (divided factor (raised x n))))
                  (unless (and (typep n '(integer 0)) (is-polynomial-fraction exponent x) (eql ($hipow exponent x) 2) (every (lambda (e) (freeof x e)) (list a b c share)))
                    (return-from gaussian-integral nil))
                  (unless *is-generic* (attempted '$asksign ($realpart a)))
-                 (times share (raised '$%e c) (maxima-substitute b rate ($diff whole rate n))))))
+                 (let ((whole (times (raised (divided '$%pi a) '((rat simp) 1 2)) (raised '$%e (divided (raised rate 2) (times 4 a))))))
+                   (times share (raised '$%e c) (maxima-substitute b rate ($diff whole rate n)))))))
         (sum-of-all (mapcar #'integral (if (is-call terms 'mplus) (cdr terms) (list terms))))))))
 
 ; Integrals whose value has a name though the antiderivative has none: a x^p/(E^(b x) - 1).
