@@ -138,7 +138,7 @@
 
 ; That of an integral which is written by error functions of complex numbers.
 (defun without-needless-i (e)
-  (let ((real (in-time (real-form e)))) (if (and real (are-same e real)) real e)))
+  (let ((real (and (involves e '$%i) (in-time (real-form ($expand e)))))) (if (and real (not (involves real '$%i)) (are-same e real)) real e)))
 (defun has-noun (e &rest nouns) (and (consp e) (or (member (caar e) nouns) (some (lambda (part) (apply 'has-noun part nouns)) (cdr e)))))
 
 ; For ways that never change a value.
@@ -346,8 +346,22 @@
         ; The ends don't see the letter of the integral: from 0 to t, e^-t is 1 - e^-t.
         ((or (involves from x) (involves to x))
          (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
+        ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (let ((all ($expand f))) (if (is-call all 'mplus) (cdr all) (list all))))))
         ((remove x (variables-in (make-list-of (list f from to)))) (integral-with-letters f x from to))
         (t (integral-of-numbers f x from to))))
+
+; Of f(x) delta(g(x)) each zero of g has its share, f/|g'|, where it lies between the ends.
+(defun has-impulse (e x) (and (consp e) (or (and (is-call e '$delta) (involves e x)) (some (lambda (part) (has-impulse part x)) (cdr e)))))
+(defun integral-of-impulse (term x from to)
+  (let ((impulse (find-if (lambda (factor) (and (is-call factor '$delta) (involves factor x))) (if (is-call term 'mtimes) (cdr term) (list term)))))
+    (flet ((step-before (end place)
+             (case end ($inf 1) ($minf 0)
+               (t (if (is-zero (difference end place)) (refuse "unsure") (call-of '$unit_step (difference end place)))))))
+      (if (null impulse) (if (has-impulse term x) (refuse "unsure") (definite-integral term x from to))
+          (let ((share (divided term (times impulse (call-of 'mabs ($diff (cadr impulse) x))))))
+            (sum-of-all (loop for place in (or (and (is-polynomial-fraction (cadr impulse) x) (explicit-solutions (cadr impulse) x)) (refuse "unsure"))
+                              unless (involves place '$%i)
+                                collect (times (maxima-substitute place x share) (difference (step-before to place) (step-before from place))))))))))
 
 ; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
 ; doesn't wait long for one.
@@ -369,7 +383,8 @@
 
 ; Maxima looks for that of e^(-10 x) sin(50 x)^2 for half a minute, and knows the antiderivative at once.
 (defun integral-candidates (f x from to)
-  (list (lambda () (in-part-of-time (attempted '$integrate f x from to)))
+  (list (lambda () (gaussian-integral f x from to))
+        (lambda () (in-part-of-time (attempted '$integrate f x from to)))
         (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
         (lambda () (let ((whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
         (lambda () (integral-in-pieces f x from to))
@@ -449,6 +464,22 @@
       (mapc #'gather (remove-if (lambda (turn) (freeof x turn)) (turns-in f)))
       (look f))
     (sort places '< :key 'real-at)))
+
+; Over all x, that of e^(b x - a x^2) is sqrt(pi/a) e^(b^2/(4 a)), also for complex a and b. Its derivatives by b have powers of x.
+(defun gaussian-integral (f x from to)
+  (when (and (eq from '$minf) (eq to '$inf) (some (lambda (power) (eql ($hipow ($expand (caddr power)) x) 2)) (powers-of-e f)))
+    (let* ((terms ($expand (attempted '$exponentialize f))) (rate (letter-for '(rate))))
+      (flet ((integral (term)
+               (let* ((factors (if (is-call term 'mtimes) (cdr term) (list term))) (powers (remove-if-not 'is-power-of-e factors))
+                      (exponent ($expand (sum-of-all (mapcar 'caddr powers)))) (factor (apply 'times (set-difference factors powers)))
+                      (n ($hipow factor x)) (a (difference ($ratcoef exponent x 2))) (b ($ratcoef exponent x 1)) (c (maxima-substitute 0 x exponent))
+                      (share (divided factor (raised x n))))
+                 (unless (and (typep n '(integer 0)) (is-polynomial-fraction exponent x) (eql ($hipow exponent x) 2) (every (lambda (e) (freeof x e)) (list a b c share)))
+                   (return-from gaussian-integral nil))
+                 (unless *is-generic* (attempted '$asksign ($realpart a)))
+                 (let ((whole (times (raised (divided '$%pi a) '((rat simp) 1 2)) (raised '$%e (divided (raised rate 2) (times 4 a))))))
+                   (times share (raised '$%e c) (maxima-substitute b rate ($diff whole rate n)))))))
+        (sum-of-all (mapcar #'integral (if (is-call terms 'mplus) (cdr terms) (list terms))))))))
 
 ; Integrals whose value has a name though the antiderivative has none: a x^p/(E^(b x) - 1).
 (defun known-integral (f x from to)
@@ -545,8 +576,7 @@
 ; Near an end the function may grow, but less than 1/distance does, and far away it has to fall faster: else it diverges, or is
 ; slow, as x^-0.99 is, of which numbers never see enough. Each size, f(h) h, is that of a place so many times as near or far.
 (defun end-of-sizes (sizes times)
-  (let ((falls (and (notany 'null sizes) (> (car (last sizes)) 0)
-                    (loop for (a b) on sizes while b collect (if (zerop a) -1 (/ (log (/ a b)) (log times)))))))
+  (let ((falls (and (notany 'null sizes) (notany 'zerop sizes) (loop for (a b) on sizes while b collect (/ (log (/ a b)) (log times))))))
     (cond ((null falls) nil) ((some (lambda (fall) (> fall 0.05d0)) falls) nil) ((< (car (last falls)) 1d-4) 'diverges) (t 'slow))))
 (defun end-beside (function length)
   (end-of-sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v))))) 100))
@@ -557,12 +587,12 @@
   (unless (real-at (attempt (maxima-substitute end x f)))
     (let ((beside (attempt (plain ($ratsimp (maxima-substitute (plus x end) x f))))))
       (flet ((short (distance) (value-where beside x distance))
-             (long (distance)
-               (with-value (x distance)
-                 (let ((value (with-many-digits beside (points-of (variables-in beside))))) (and value (real-at (attempted '$float value)))))))
+             (long (distance) (with-value (x distance) (value-of-many-digits beside))))
         (let ((value (and beside (short close))) (sure (and beside (long close))))
           (cond ((and sure (not (and value (is-near value sure 1d-12)))) #'long)
                 (beside #'short)))))))
+(defun value-of-many-digits (f)
+  (let ((value (with-many-digits f (points-of (variables-in f))))) (and value (real-at (attempted '$float value)))))
 (defun piece-of-integral (f x from to)
   (let* ((a (real-at from)) (b (real-at to)) (close (* 1d-2 (- b a)))
          (behind-a (beside-end f x from (* 1d-7 close))) (before-b (beside-end f x to (* -1d-7 close))))
@@ -586,11 +616,17 @@
               (incf sum part) (incf sum-of-sizes part-size) (unless part-sure (setq all nil))))
           (values sum (or all (<= (abs (- sum value)) (* 1d-8 sum-of-sizes))) sum-of-sizes)))))
 
-; To infinity: by 1/t, or in steps whose sums are drawn to their limit where the function swings. Far out e^(2x) is too large for
-; a number, but not the terms of e^(-4x) (e^(2x) - 1).
-(defun tail-of-integral (f x start sign &aux terms)
-  (flet ((at (point)
-           (with-value (x (* sign point)) (or (real-at f) (real-at (or terms (setq terms (or (plain (attempted '$expand f)) f))))))))
+; To infinity: by 1/t, or in steps whose sums are drawn to their limit where the function swings. Far out e^x is too large for a
+; double, though e^x/(e^x - 1)^2 is none.
+(defun tail-of-integral (f x start sign &aux (power (power-of-angles f x)))
+  (if (< power 2) (tail-with-steady-angles f x start sign)
+      (let ((place (times sign (raised x (divided 1 power)))))
+        (tail-with-steady-angles (divided (times (maxima-substitute place x f) (raised x (divided 1 power))) (times power x)) x (expt (abs start) power) 1))))
+; What turns faster and faster, as sin(x^2), turns steadily with x^2.
+(defun power-of-angles (f x)
+  (reduce 'max (mapcar (lambda (angle) (if (is-polynomial-fraction angle x) ($hipow ($expand angle) x) 1)) (turned-by f x)) :initial-value 1))
+(defun tail-with-steady-angles (f x start sign)
+  (flet ((at (point) (with-value (x (* sign point)) (or (real-at f) (value-of-many-digits f)))))
     (let* ((begin (abs (* sign start)))
            (begin (if (> (* sign start) 0) (* sign start) 1d0))
            (steady-turn (whole-turn f x)) (turn (or steady-turn (* 2 pi-number)))
@@ -600,7 +636,7 @@
             ((some 'null far) nil)
             ((and end (not (swings #'at))) (if (eq end 'slow) nil end))
             ((swings #'at)
-             ; The last place is 25 times as far as the one before. What turns faster and faster, as sin(x^2), needn't fall.
+             ; The last place is 25 times as far as the one before. What turns faster and faster, as sin(e^x), needn't fall.
              (let ((falls (<= (fourth far) (* 23 (third far)))))
                (multiple-value-bind (value is-sure fades) (if (and steady-turn (not falls)) nil (tail-by-steps #'at begin falls))
                  (if fades (values value is-sure) 'diverges))))
@@ -693,7 +729,7 @@
     (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
       (setq value (or (integral-that-agrees f x from to) (integral-of-smooth f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
-    (if value (simplest value) (refuse "unsure"))))
+    (if value (without-needless-i (simplest value)) (refuse "unsure"))))
 
 ; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
 ; is, needs none.
@@ -782,7 +818,7 @@
                    (t (let ((right (one-limit f x at '$plus)) (left (one-limit f x at '$minus)))
                         (if (or (alike1 left right) (are-same left right)) right (refuse "nolimit-sides" (from-maxima (make-list-of (list left right))))))))))))
 
-(defun place-beside (at side h) (let ((p (real-at at))) (and p (+ p (* side h)))))
+(defun place-beside (at side h) (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (let ((p (number-at at))) (and p (+ p (* side h)))))))
 ; Where it has no number, as where that is too large for one, it may still be defined. With x > 0 nothing lies below 0.
 (defun is-defined-beside (f x at side)
   (let ((is-there nil))
@@ -798,7 +834,11 @@
     (when (and (or is-far (real-at at)) (has-known-turns f x (if is-far (lambda (turn) (is-polynomial-fraction turn x)) (constantly t))))
       (setq f (branch-at f x (case at ($inf 1d9) ($minf -1d9) (t (place-beside at (if (eq side '$minus) -1 1) 1d-6)))))))
   ; What is found for positive letters often holds for all, or does with sqrt(a^2) as it is; only otherwise somebody is asked.
-  (flet ((generic () (let ((*is-generic* t)) (found-limit f x at side)))
+  ; Maxima doesn't see n^n e^-n in (n/e)^n.
+  (flet ((generic ()
+           (let ((*is-generic* t))
+             (or (found-limit f x at side)
+                 (let ((other (attempted '$radcan f))) (and other (not (alike1 other f)) (found-limit other x at side))))))
          (for-all (value) (and value (is-limit value f x at side nil) value)))
     (let ((value (if *is-generic* (generic)
                      (or (for-all (generic)) (for-all (let (($radexpand nil)) (generic))) (found-limit f x at side)))))
@@ -843,7 +883,7 @@
       (lambda ()
         (flet ((values-at (distances)
                  (loop for h in distances
-                       for p = (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (place-beside at sign h)))
+                       for p = (place-beside at sign h)
                        for v = (and p (with-value (x p) (funcall number-of f))) when v collect v)))
           (let* ((target (if (member value '($inf $minf)) value (number-at value)))
                  (values (values-at '(1d-2 1d-3 1d-4 1d-5)))
@@ -865,7 +905,7 @@
          (series (or (series-that-agrees f x at order nil)
                      (in-simplest-terms (let (($radexpand nil)) (series-that-agrees f x at order t)))
                      (refuse "unsure"))))
-    (plus series (raised (simplifya (list '($order) (difference x at)) nil) (1+ order)))))
+    (plus series (raised (simplifya (list '($order) (if (member at '($inf $minf)) (raised x -1) (difference x at))) nil) (1+ order)))))
 (defun series-that-agrees (f x at order only-positive)
   (let ((series (plain (attempted '$taylor f x at order)))) (and series (is-series series f x at order only-positive) series)))
 (defun in-simplest-terms (sum) (if (is-call sum 'mplus) (sum-of-all (mapcar 'simplest (cdr sum))) (and sum (simplest sum))))
@@ -878,6 +918,7 @@
 (defun is-order (term) (is-call (if (is-call term 'mexpt) (cadr term) term) '$order))
 (defun power-of (base term)
   (cond ((alike1 term base) 1)
+        ((is-call base 'mexpt) (- (power-of (cadr base) term))) ; far away, 1/x
         ((is-call term 'mtimes) (reduce '+ (mapcar (lambda (factor) (power-of base factor)) (cdr term))))
         ((and (is-call term 'mexpt) (alike1 (cadr term) base) (is-rational (caddr term))) (fraction-from (caddr term)))
         (t 0)))
@@ -921,6 +962,9 @@
 (defun sum-of (f k from to)
   (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (sum-of-all (terms-of f k from to)))
         ((and (integerp from) (eq to '$inf)) (infinite-sum f k from))
+        ((eq from '$minf)
+         (let ((back (maxima-substitute (times -1 k) k f)))
+           (if (eq to '$inf) (plus (infinite-sum f k 0) (infinite-sum back k 1)) (sum-of back k (times -1 to) '$inf))))
         (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
              (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term

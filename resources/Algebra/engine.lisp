@@ -55,6 +55,9 @@
 (defun fplog (x)
   (if (or (<= (car x) 0) (fplessp (fpquotient (fpone) (fpe)) x)) (funcall *logarithm-above* x)
       (fpminus (funcall *logarithm-above* (fpquotient (fpone) x)))))
+; Maxima's own makes 10^-101 of 10^(-10^17).
+(defvar *double-of-long* (symbol-function 'fp2flo))
+(defun fp2flo (long) (if (< (caddr long) -1080) 0d0 (funcall *double-of-long* long)))
 ; Maxima's own calls 2/3 even, too, and takes |x|^(2/3) for x^(2/3).
 (defun evnump (n) (and (integerp n) (evenp n)))
 

@@ -88,7 +88,7 @@
 (defun values-for (named equations with-lists)
   (let* ((letters (mapcar 'letter-for named))
          (plain-equations (put-letters named letters equations)) (*assumptions* (put-letters named letters *assumptions*))
-         (is-real (are-real named))
+         (is-real (or (are-real named) (has-parts-for-each plain-equations named)))
          (solutions (with-constants-numbered
                       (as-assumed letters (cond (is-real (real-solutions plain-equations letters))
                                                 ((cdr letters) (mapcar 'without-idle-turns (solve-system plain-equations letters)))
@@ -110,6 +110,8 @@
 (defvar *asked* nil "The equations as a tree, before parts of letters are taken.")
 (defun are-real (unknowns)
   (some (lambda (unknown) (takes-part *asked* (lambda (x) (stands-in (from-maxima unknown) x)) '|Abs|)) unknowns))
+; x + I y = (1 + I)^3 says as much of real numbers as two equations do.
+(defun has-parts-for-each (equations unknowns) (and (< (length equations) (length unknowns)) (involves (make-list-of equations) '$%i)))
 (defun takes-part (tree is-meant &rest heads)
   (and (consp tree)
        (or (and (member (car tree) (append heads '(|Arg| |Conjugate| |Im| |Re|))) (funcall is-meant (cadr tree)))

@@ -51,11 +51,13 @@
 (defun own-eigenvalues (m)
   (let* ((x (variable-of (intern "eigenvalue" :names))) (n (width-of m))
          (polynomial ($expand ($determinant (matrix-of (plus m (times (times -1 x) (identity-matrix n)))))))
-         (counted (and (or (has-variables m) (can-become-short (cdr (attempted '$solve polynomial x)))) (roots-with-counts polynomial x))))
+         (counted (in-time (and (or (has-variables m) (can-become-short (cdr (attempted '$solve polynomial x)))) (roots-with-counts polynomial x)))))
     (if (and counted (or (has-variables m) (every (lambda (r) (< (size-of (car r)) longest-solution)) counted))) counted
         (if (has-variables m) (refuse "unsolved")
-            (progn (note "decimals") (mapcar (lambda (r) (cons r 1)) (decimal-roots polynomial x)))))))
-(define |Eigenvalues| (m) (make-list-of (loop for (value . count) in (eigenvalues-of m) append (loop repeat count collect value))))
+            (progn (unless *has-decimals* (note "decimals")) (mapcar (lambda (r) (cons r 1)) (decimal-roots polynomial x)))))))
+; The smallest of long formulas would be looked for over minutes.
+(define |Eigenvalues| (m)
+  (let ((values (make-list-of (loop for (value . count) in (eigenvalues-of m) append (loop repeat count collect value))))) (if (eq *has-decimals* t) (to-decimals values) values)))
 (define |Eigenvectors| (m) (make-list-of (mapcar 'cdr (eigen-pairs m))))
 (define |Eigensystem| (m) (let ((pairs (eigen-pairs m))) (make-list-of (list (make-list-of (mapcar 'car pairs)) (make-list-of (mapcar 'cdr pairs))))))
 (defun eigen-pairs (m) (square m) (with-factor-apart m 'own-eigen-pairs))

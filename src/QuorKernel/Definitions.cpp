@@ -153,6 +153,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         if (const ExprRef formula = written ? functionOf(target, written->formula.get()) : nullptr) {
             form = std::make_shared<WrittenForm>(*written);
             form->formula = formula;
+            form->divisors = form->divisors ? functionOf(target, form->divisors.get()) : nullptr;
         }
         if (function)
             Kernel::running().values.set(

@@ -336,14 +336,35 @@ ExprRef arcTangent(ExprObject const* call, EvaluationData& data)
     return call->length() == 2 ? angleOfPoint<2, 1>(call, data) : applyFunction<std::atan>(call, data);
 }
 
+// Of whole orders, and of all others where both numbers are positive. As in solutions of differential
+// equations.
+template <double (*ofWhole)(int, double), double (*ofAny)(double, double)>
+double besselFunction(double order, double x)
+{
+    if (order == std::trunc(order) && std::abs(order) < 1e6)
+        return ofWhole(int(order), x);
+    return order >= 0 && x >= 0 ? ofAny(order, x) : std::nan("");
+}
+
+// I(-n, x) is I(n, x), and I(n, -x) is -I(n, x) where n is odd.
+double growingBessel(int order, double x)
+{
+    const double value = std::cyl_bessel_i(std::abs(order), std::abs(x));
+    return x < 0 && order % 2 != 0 ? -value : value;
+}
+
+double fallingBessel(int order, double x)
+{
+    return x > 0 ? std::cyl_bessel_k(std::abs(order), x) : std::nan("");
+}
+
 // BesselJ[n, x]
-template <double (*function)(int, double)>
+template <double (*function)(double, double)>
 ExprRef applyOrder(ExprObject const* call, EvaluationData&)
 {
-    const bool isKnown = call->length() == 2 && call->part(1)->isMachineInteger() && areKnownNumbers(call);
-    if (!isKnown || (keepsExact() && areKnownIntegers(call)))
+    if (call->length() != 2 || !areKnownNumbers(call) || (keepsExact() && areKnownIntegers(call)))
         return nullptr;
-    const double value = function(call->partInteger(1), call->partReal(2));
+    const double value = function(call->partReal(1), call->partReal(2));
     return std::isfinite(value) ? MakeRealExpr(value) : nullptr;
 }
 
@@ -672,8 +693,10 @@ constexpr FunctionRow rows[] = {
     {"Factorial", entryByEntry<applyFunction<factorial>>},
     {"UnitStep", entryByEntry<applyFunction<unitStep>>},
     {"Binomial", entryByEntry<binomialOfDecimals>},
-    {"BesselJ", entryByEntry<applyOrder<jn>>},
-    {"BesselY", entryByEntry<applyOrder<yn>>},
+    {"BesselI", entryByEntry<applyOrder<besselFunction<growingBessel, std::cyl_bessel_i>>>},
+    {"BesselJ", entryByEntry<applyOrder<besselFunction<jn, std::cyl_bessel_j>>>},
+    {"BesselK", entryByEntry<applyOrder<besselFunction<fallingBessel, std::cyl_bessel_k>>>},
+    {"BesselY", entryByEntry<applyOrder<besselFunction<yn, std::cyl_neumann>>>},
     {"Min", extreme<false>},
     {"Max", extreme<true>},
     {"N", numericValue},

@@ -57,6 +57,16 @@ bool isAddedToList(ExprObject const* formula, ExprRef const& letter)
            std::ranges::any_of(parts, [&](ExprRef const& part) { return isAddedToList(part.get(), letter); });
 }
 
+void addDivisors(ExprObject const* value, std::vector<ExprRef>& divisors)
+{
+    if (!isEntered(value))
+        return;
+    if (value->isCallOf(Symbol::Power, 2) && value->part(2)->isNumber() && value->part(2)->realValue() < 0)
+        divisors.emplace_back(value->part(1));
+    for (ExprRef const& part : ArgumentsOf(value))
+        addDivisors(part.get(), divisors);
+}
+
 }
 
 std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
@@ -86,6 +96,13 @@ bool WrittenForm::isForListsIn(std::span<ExprRef const> given) const
     return std::ranges::any_of(given, isForVectors ? holdsList : holdsMatrix);
 }
 
+bool WrittenForm::dividesByZero(std::span<ExprRef const> given) const
+{
+    const auto isZero = [](ExprRef const& number) { return number->isNumber() && number->realValue() == 0; };
+    return divisors && std::ranges::any_of(
+                           ArgumentsOf(WithDecimals(MakeFunctionExpr(divisors, given).get()).get()), isZero);
+}
+
 std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
                                                    std::vector<ExprRef> const& letters, ExprRef const& value)
 {
@@ -93,7 +110,11 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
     const auto isList = [&](ExprRef const& letter) { return isAddedToList(formula.get(), letter); };
     if (std::ranges::any_of(letters, isNumber))
         return nullptr;
+    std::vector<ExprRef> inner = LettersBeside(letters, formula.get()), divisors;
+    if (!inner.empty())
+        addDivisors(value.get(), divisors);
     return std::make_shared<WrittenForm const>(
-        WrittenForm{formula, UnsetLetters(formula.get()), LettersBeside(letters, formula.get()),
-                    holdsMatrix(value) || std::ranges::any_of(letters, isList)});
+        WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner),
+                    holdsMatrix(value) || std::ranges::any_of(letters, isList),
+                    divisors.empty() ? nullptr : MakeListExpr(std::span(divisors))});
 }

@@ -16,10 +16,15 @@ struct WrittenForm
     std::vector<ExprRef> unset; // its letters that had no value then
     std::vector<ExprRef> inner; // those with which it works itself, as x
     bool isForVectors;          // and not for matrices alone
+    // A list of what its value divides by, as that of integrate(sin(x) sin(n x), x, 0, pi) does by 1 - n^2.
+    // Null where it doesn't work with letters.
+    ExprRef divisors;
 
     // A letter of its own in what it is given. Null for none.
     ExprRef innerLetterIn(std::span<ExprRef const> given) const;
     bool isForListsIn(std::span<ExprRef const> given) const;
+    // Whether there is no value for these numbers, where the form may well have one.
+    bool dividesByZero(std::span<ExprRef const> given) const;
 };
 
 // The letters in it that have no value.
