@@ -3,23 +3,35 @@
 #include "QuorKernel/LispTrees.h"
 
 #include <chrono>
+#include <utility>
 
 ExprRef AlgebraProcess::ask(ExprObject const* expression, ExprObject const* assumptions,
                             std::function<void()> const& wait)
 {
-    maxima.start();
     std::string request = "(";
     AppendLispTree(request, expression);
     request += " (";
     for (int i = 1; i <= assumptions->length(); ++i)
         AppendLispTree(request, assumptions->part(i));
     request += ") ())\n";
+    const bool wasAsked = std::exchange(isAsked, true);
+    ExprRef answer = answerTo(request, wait);
+    if (!answer && wasAsked) // a new one has no memory full of what others asked
+        answer = answerTo(request, wait);
+    isAsked = answer != nullptr;
+    return answer;
+}
+
+ExprRef AlgebraProcess::answerTo(std::string const& request, std::function<void()> const& wait)
+{
+    maxima.start();
     ExprRef answer;
     try {
         answer = maxima.send(request) ? receive(wait) : nullptr;
     } catch (...) {
         maxima.end();
         maxima.start(); // for the next question
+        isAsked = false;
         throw;
     }
     if (!answer) {

@@ -7,6 +7,7 @@
 #include "QuorKernel/MaximaProcess.h"
 
 #include <functional>
+#include <string>
 
 class AlgebraProcess
 {
@@ -20,7 +21,9 @@ public:
                 std::function<void()> const& wait);
 
 private:
+    ExprRef answerTo(std::string const& request, std::function<void()> const& wait);
     ExprRef receive(std::function<void()> const& wait);
 
     MaximaProcess maxima{{"engine.lisp", "serve", "engine"}};
+    bool isAsked = false; // something, since it was started
 };

@@ -7,10 +7,15 @@
 #include "Foundation/Text/UTF8.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <csignal>
 #include <cstdlib>
+#include <fstream>
 #include <random>
 #include <sstream>
+#include <thread>
+#include <unistd.h>
 
 // Exercises out of textbooks, typed as people type them. What the kernel answers is checked by numbers at
 // random points, never by its text.
@@ -291,6 +296,14 @@ bool isRight(Answer const& answer, std::vector<std::string> const& exercise, Stu
            });
 }
 
+std::string childOf(std::string const& process)
+{
+    std::ifstream children("/proc/" + process + "/task/" + process + "/children");
+    std::string child;
+    children >> child;
+    return child;
+}
+
 }
 
 TEST(Exercises, HaveTheRightAnswers)
@@ -536,6 +549,24 @@ TEST(Results, StandInWhatShowsThemLiveAndAskNobodyThere)
         EXPECT_NE(answer.find(boxes), answer.npos) << answer;
         EXPECT_TRUE(answer.ends_with("True, List[]]]\n")) << "it would be evaluated for ever: " << answer;
     }
+    ::setenv("QUORKERNEL_ALGEBRA", "", true);
+}
+
+// A system short of memory ends the largest process.
+TEST(Questions, AreAskedAgainWhereTheAlgebraEnds)
+{
+    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
+    const test::KernelProcess kernel;
+    kernel.receiveUntil("InputNamePacket");
+    kernel.enter("factor(x^2 - 1)");
+    kernel.receiveUntil("InputNamePacket");
+    kernel.enter("FreeQ[expand((a + b + c + d + x)^24), z]");
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    const std::string engine = childOf(childOf(std::to_string(::getpid())));
+    ASSERT_FALSE(engine.empty());
+    ::kill(std::stoi(engine), SIGKILL);
+    const std::string answer = kernel.receiveUntil("InputNamePacket");
+    EXPECT_NE(answer.find("True"), answer.npos) << answer;
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }
 
