@@ -55,6 +55,12 @@
 (defun fplog (x)
   (if (or (<= (car x) 0) (fplessp (fpquotient (fpone) (fpe)) x)) (funcall *logarithm-above* x)
       (fpminus (funcall *logarithm-above* (fpquotient (fpone) x)))))
+; Lisp ends where a number has no room in memory, as 100^(4 10^12) where a solution is looked for far away.
+(defvar *power-of-numbers* (symbol-function 'exptb))
+(defun exptb (base exponent)
+  (if (and (integerp base) (integerp exponent) (> (* (integer-length base) (abs exponent)) 100000000))
+      (merror "too large")
+      (funcall *power-of-numbers* base exponent)))
 ; Maxima's own makes 10^-101 of 10^(-10^17).
 (defvar *double-of-long* (symbol-function 'fp2flo))
 (defun fp2flo (long) (if (< (caddr long) -1080) 0d0 (funcall *double-of-long* long)))
