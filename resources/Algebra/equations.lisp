@@ -57,11 +57,12 @@
         (when (member sign '(1 -1))
           (let ((end (simplest (divided (maxima-substitute 0 x distance) (difference slope)))) (with-end (and (is-call relation 'mleqp 'mgeqp) t)))
             (if (eq (= sign 1) (and (is-call relation 'mlessp 'mleqp) t)) (range-between x '$minf nil end with-end) (range-between x end with-end '$inf nil))))))))
-; |x - 1| = 1 - x has no single solutions, but holds for all numbers up to 1. Nobody asks for those that are tried here.
+; |x - 1| = 1 - x and sqrt(x^2) = x have no single solutions, but hold for all numbers on one side. Nobody asks for those that are
+; tried here.
 (defun holds-along-ranges (equations unknowns)
   (let ((equation (car equations)) (letters (variables-in (make-list-of equations))))
-    (and letters (null (cdr letters)) (null (cdr equations)) (is-call equation 'mequal) (has-noun equation 'mabs)
-         (equal (unknowns-of unknowns equations) letters)
+    (and letters (null (cdr letters)) (null (cdr equations)) (is-call equation 'mequal) (equal (unknowns-of unknowns equations) letters)
+         (or (has-noun equation 'mabs '$max '$min) (base-of-radical equation (car letters)))
          (loop with x = (car letters) with difference = (difference-of equation) for size in '(0.1d0 1 10 100 1000)
                thereis (loop for i from -50 to 50 for at = (* size (+ i 0.12373d0))
                              thereis (and (is-zero-at difference x at) (> (with-value (x at) (magnitude-of difference)) 0)))))))

@@ -496,7 +496,7 @@ std::string NameBeside(std::string_view name)
 {
     const char first = char(std::tolower(static_cast<unsigned char>(name[0])));
     const std::string other = first + std::string(name.substr(1));
-    return FunctionMeantBy(other).empty() ? other : other + '1';
+    return FunctionMeantBy(other).empty() && !IsNamedValue(other) ? other : other + '1';
 }
 
 std::string TextOnNameInUse(std::string_view name)

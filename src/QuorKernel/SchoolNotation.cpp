@@ -529,7 +529,7 @@ bool IsAlsoLetter(std::string_view written)
 
 bool IsFactorByItsValue(std::string_view written)
 {
-    return written.size() > 1 && FunctionMeantBy(written).empty() && !functionNamed(written).empty();
+    return FunctionMeantBy(written).empty() && !functionNamed(written).empty();
 }
 
 bool IsMadeFunction(std::string_view name, std::string_view source)

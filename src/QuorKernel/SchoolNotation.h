@@ -18,7 +18,7 @@ inline constexpr std::string_view RaisingSign = "QuorKernel`Raised";
 std::string FunctionMeantBy(std::string_view written);
 // Of functions whose names are those of letters: N and gamma, not sin.
 bool IsAlsoLetter(std::string_view written);
-// Of a word that would be a function if it had no value, such as mean after mean = 5.
+// Of a name that would be a function if it had no value, such as mean after mean = 5.
 bool IsFactorByItsValue(std::string_view written);
 // Whether whoever writes this text makes a function of that name, as by f[x_] := x^2.
 bool IsMadeFunction(std::string_view name, std::string_view source);
