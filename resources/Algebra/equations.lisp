@@ -964,6 +964,7 @@
                    (t (or (and (or (subsetp (variables-in (make-list-of equations)) unknowns) (some (lambda (e) (has-one-of unknowns e)) equations))
                                (short-enough (in-time (eliminated equations unknowns))))
                           (decimal-system equations unknowns) (refuse "unsolved"))))))
+          ((in-time (solutions-by-logarithms equations unknowns)))
           ((in-time (solutions-by-products equations unknowns)))
           (t (need "to_poly_solve")
              (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
@@ -1072,6 +1073,24 @@
                   (when (and other (< (size-of other) (size-of short))) (setq short other))
                   (push (mapcar (lambda (u) (if (eq u unknown) short (nth (position u others) found))) unknowns) results))))))))
     (verified-decimals equations unknowns (nreverse results))))
+
+; Logarithms make straight lines in n, m and ln(k) of r = k a^n b^m, as for the rates of reactions.
+(defun solutions-by-logarithms (equations unknowns)
+  (let* ((letters (mapcar (lambda (u) (letter-for (list u))) unknowns))
+         (lines (mapcar (lambda (e) (line-by-logarithms ($expand (difference-of e)) unknowns letters)) equations))
+         (exponents (remove-if (lambda (u) (has-none-of (list u) (make-list-of lines))) unknowns))
+         (all (append exponents (loop for u in unknowns for l in letters unless (member u exponents) collect l)))
+         (values (and exponents (cdr unknowns) (= (length equations) (length unknowns)) (notany 'null lines) (are-linear lines all)
+                      (let (($linsolve_params nil)) (values-of (attempted '$linsolve (make-list-of lines) (make-list-of all)) all)))))
+    (when values
+      (some (lambda (e) (with-values-for (car exponents) (list (car values)) (remove e equations) equations unknowns)) equations))))
+(defun line-by-logarithms (e unknowns letters)
+  (when (and (is-call e 'mplus) (null (cdddr e)))
+    (labels ((logarithm (e)
+               (cond ((is-call e 'mtimes) (apply 'plus (mapcar #'logarithm (cdr e))))
+                     ((is-call e 'mexpt) (times (caddr e) (logarithm (cadr e))))
+                     (t (or (nth (or (position e unknowns) (length letters)) letters) (call-of '%log e))))))
+      ($expand (logarithm (times -1 (divided (cadr e) (caddr e))))))))
 
 ; Sides that are products of powers give each unknown as one: of p x^(r - 1) = q y^(r - 1), x is y (q/p)^(1/(r - 1)). The slopes of
 ; a product such as x^(1/2) y^(1/3) are such sides. Roots take more effort than other unknowns in a value, and these more than none.
