@@ -69,12 +69,11 @@
            (if (= order 0) letter (list '(%derivative simp) letter x order))))
         (t (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-nouns part name letter x)) (cdr e))) nil))))
 
-; Far away the value is a limit, which has to be finite.
+; Far away, and in the middle of a ball, where sinh(r)/r has 0/0, the value is a limit, which has to be finite.
 (defun value-placed (f x at)
-  (if (member at '($inf $minf))
+  (or (and (not (member at '($inf $minf))) (attempt (maxima-substitute at x f)))
       (let ((outcome (catch 'refused (list 'found (one-limit f x at nil)))))
-        (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) (merror "undefined")))
-      (maxima-substitute at x f)))
+        (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) (merror "undefined")))))
 ; A value in place of y[x] and all its derivatives, or of y[0] and y'[0].
 (defun with-function (e name value x)
   (let ((slopes (list value)))
