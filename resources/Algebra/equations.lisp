@@ -371,10 +371,14 @@
         ((and (is-call e 'mexpt) (< (caddr e) 0)) (cons ($num ($ratsimp (cadr e))) (divisors-in (cadr e) x)))
         (t (mapcan (lambda (part) (divisors-in part x)) (cdr e)))))
 
-; The value at each root of the polynomial. Whether one of a high degree is a polynomial of another takes minutes to find out.
+; The value at each root of the polynomial. Whether one of a high degree is a polynomial of another takes minutes to find out, and
+; so do formulas where decimals were typed.
 (defun roots-of (polynomial x value)
-  (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
-         (three (and (eql degree 3) (null letters) (roots-of-cubic polynomial x)))
+  (let ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial))))
+    (if (and *has-decimals* (null letters) (> degree 2)) (decimal-roots polynomial x value)
+        (roots-by-formulas polynomial x value degree letters))))
+(defun roots-by-formulas (polynomial x value degree letters)
+  (let* ((three (and (eql degree 3) (null letters) (roots-of-cubic polynomial x)))
          (found (or three (let (($solvedecomposes (<= degree 12))) (explicit-solutions polynomial x))))
          (in-units (and letters (notevery 'is-readable found) (roots-in-units polynomial x value)))
          (roots (or in-units (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest (with-real-radicals (maxima-substitute root x value)))) found)))))
@@ -492,7 +496,7 @@
           (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (stays-real equation)))
                                             (real-zeros (difference-of equation) x (places-for equation x)))))
                (cond ((and solutions (are-among numbers solutions))
-                      (when (some 'holds-double (mapcar 'car solutions)) (note "decimals") (setq *has-decimals* t))
+                      (when (and (not *has-decimals*) (some 'holds-double (mapcar 'car solutions))) (note "decimals") (setq *has-decimals* t))
                       (sorted-solutions solutions))
                      (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
