@@ -88,8 +88,14 @@
 ; Water flows out until the vessel is empty: h' = -k sqrt(h) has solutions that hold up to some time.
 (defun is-solution-of-differential (rule name value x)
   (let ((share (share-that-solves rule name value x)))
-    (when (< 0 share 1) (note "conditional"))
+    (when (or (< 0 share 1) (and (= share 1) (ends-later rule name value x))) (note "conditional"))
     (> share 0)))
+; The vessel may take 40 seconds.
+(defun ends-later (rule name value x)
+  (let ((put (and (can-jump rule) (attempt (with-function rule name value x)))))
+    (and put (loop for size in '(10 100 1000)
+                   thereis (let ((later (maxima-substitute (times size x) x put)))
+                             (eq 'no (compare-values (cadr later) (caddr later) :tolerance 1d-6 :only-positive t)))))))
 (defun share-that-solves (rule name value x)
   (let ((put (attempt (with-function rule name value x))))
     (multiple-value-bind (answer same) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive t))
