@@ -69,12 +69,11 @@
            (if (= order 0) letter (list '(%derivative simp) letter x order))))
         (t (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-nouns part name letter x)) (cdr e))) nil))))
 
-; Far away the value is a limit, which has to be finite.
+; Far away, and in the middle of a ball, where sinh(r)/r has 0/0, the value is a limit, which has to be finite.
 (defun value-placed (f x at)
-  (if (member at '($inf $minf))
+  (or (and (not (member at '($inf $minf))) (attempt (maxima-substitute at x f)))
       (let ((outcome (catch 'refused (list 'found (one-limit f x at nil)))))
-        (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) (merror "undefined")))
-      (maxima-substitute at x f)))
+        (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) (merror "undefined")))))
 ; A value in place of y[x] and all its derivatives, or of y[0] and y'[0].
 (defun with-function (e name value x)
   (let ((slopes (list value)))
@@ -89,8 +88,14 @@
 ; Water flows out until the vessel is empty: h' = -k sqrt(h) has solutions that hold up to some time.
 (defun is-solution-of-differential (rule name value x)
   (let ((share (share-that-solves rule name value x)))
-    (when (< 0 share 1) (note "conditional"))
+    (when (or (< 0 share 1) (and (= share 1) (ends-later rule name value x))) (note "conditional"))
     (> share 0)))
+; The vessel may take 40 seconds.
+(defun ends-later (rule name value x)
+  (let ((put (and (can-jump rule) (attempt (with-function rule name value x)))))
+    (and put (loop for size in '(10 100 1000)
+                   thereis (let ((later (maxima-substitute (times size x) x put)))
+                             (eq 'no (compare-values (cadr later) (caddr later) :tolerance 1d-6 :only-positive t)))))))
 (defun share-that-solves (rule name value x)
   (let ((put (attempt (with-function rule name value x))))
     (multiple-value-bind (answer same) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive t))
@@ -177,7 +182,7 @@
         (mapcar (lambda (value) (raised (by-constants (with-plain-constants value)) (divided 1 rest)))
                 (from-ode2 (list '(mequal simp) noun (times rest (plus (times p y) q))) y x))))))
 (defun from-ode2 (equation y x)
-  (let ((solved (attempted '$ode2 equation y x)))
+  (let ((solved (let (($%e_to_numlog t)) (attempted '$ode2 equation y x)))) ; x^(5/2), not e^(5 ln(x)/2)
     (cond ((null solved) nil)
           ((and (eq (cadr solved) y) (freeof y (caddr solved))) (list (caddr solved)))
           (t (or (solutions-for solved y)

@@ -372,10 +372,14 @@
         ((and (is-call e 'mexpt) (< (caddr e) 0)) (cons ($num ($ratsimp (cadr e))) (divisors-in (cadr e) x)))
         (t (mapcan (lambda (part) (divisors-in part x)) (cdr e)))))
 
-; The value at each root of the polynomial. Whether one of a high degree is a polynomial of another takes minutes to find out.
+; The value at each root of the polynomial. Whether one of a high degree is a polynomial of another takes minutes to find out, and
+; so do formulas where decimals were typed.
 (defun roots-of (polynomial x value)
-  (let* ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial)))
-         (three (and (eql degree 3) (null letters) (roots-of-cubic polynomial x)))
+  (let ((degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial))))
+    (if (and *has-decimals* (null letters) (> degree 2)) (decimal-roots polynomial x value)
+        (roots-by-formulas polynomial x value degree letters))))
+(defun roots-by-formulas (polynomial x value degree letters)
+  (let* ((three (and (eql degree 3) (null letters) (roots-of-cubic polynomial x)))
          (found (or three (let (($solvedecomposes (<= degree 12))) (explicit-solutions polynomial x))))
          (in-units (and letters (notevery 'is-readable found) (roots-in-units polynomial x value)))
          (roots (or in-units (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest (with-real-radicals (maxima-substitute root x value)))) found)))))
@@ -493,7 +497,7 @@
           (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (stays-real equation)))
                                             (real-zeros (difference-of equation) x (places-for equation x)))))
                (cond ((and solutions (are-among numbers solutions))
-                      (when (some 'holds-double (mapcar 'car solutions)) (note "decimals") (setq *has-decimals* t))
+                      (when (and (not *has-decimals*) (some 'holds-double (mapcar 'car solutions))) (note "decimals") (setq *has-decimals* t))
                       (sorted-solutions solutions))
                      (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
@@ -965,6 +969,7 @@
                    (t (or (and (or (subsetp (variables-in (make-list-of equations)) unknowns) (some (lambda (e) (has-one-of unknowns e)) equations))
                                (short-enough (in-time (eliminated equations unknowns))))
                           (decimal-system equations unknowns) (refuse "unsolved"))))))
+          ((in-time (solutions-by-logarithms equations unknowns)))
           ((in-time (solutions-by-products equations unknowns)))
           (t (need "to_poly_solve")
              (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
@@ -1073,6 +1078,24 @@
                   (when (and other (< (size-of other) (size-of short))) (setq short other))
                   (push (mapcar (lambda (u) (if (eq u unknown) short (nth (position u others) found))) unknowns) results))))))))
     (verified-decimals equations unknowns (nreverse results))))
+
+; Logarithms make straight lines in n, m and ln(k) of r = k a^n b^m, as for the rates of reactions.
+(defun solutions-by-logarithms (equations unknowns)
+  (let* ((letters (mapcar (lambda (u) (letter-for (list u))) unknowns))
+         (lines (mapcar (lambda (e) (line-by-logarithms ($expand (difference-of e)) unknowns letters)) equations))
+         (exponents (remove-if (lambda (u) (has-none-of (list u) (make-list-of lines))) unknowns))
+         (all (append exponents (loop for u in unknowns for l in letters unless (member u exponents) collect l)))
+         (values (and exponents (cdr unknowns) (= (length equations) (length unknowns)) (notany 'null lines) (are-linear lines all)
+                      (let (($linsolve_params nil)) (values-of (attempted '$linsolve (make-list-of lines) (make-list-of all)) all)))))
+    (when values
+      (some (lambda (e) (with-values-for (car exponents) (list (car values)) (remove e equations) equations unknowns)) equations))))
+(defun line-by-logarithms (e unknowns letters)
+  (when (and (is-call e 'mplus) (null (cdddr e)))
+    (labels ((logarithm (e)
+               (cond ((is-call e 'mtimes) (apply 'plus (mapcar #'logarithm (cdr e))))
+                     ((is-call e 'mexpt) (times (caddr e) (logarithm (cadr e))))
+                     (t (or (nth (or (position e unknowns) (length letters)) letters) (call-of '%log e))))))
+      ($expand (logarithm (times -1 (divided (cadr e) (caddr e))))))))
 
 ; Sides that are products of powers give each unknown as one: of p x^(r - 1) = q y^(r - 1), x is y (q/p)^(1/(r - 1)). The slopes of
 ; a product such as x^(1/2) y^(1/3) are such sides. Roots take more effort than other unknowns in a value, and these more than none.

@@ -48,7 +48,8 @@
   (let* ((all (mapcar (lambda (p) (mapcar 'real-at p)) (places-and-heights points)))
          (starts (mapcar (lambda (p) (if (is-list p) (list (letter (cadr p)) (real-at (caddr p))) (list (letter p))))
                          (if (is-list parameters) (data parameters) (list parameters))))
-         (parts (with-growths-from (caar all) x (make-list-of (cons (height-in formula) (mapcar 'car starts))) (remove-if 'cadr starts)))
+         (open (remove-if 'cadr starts))
+         (parts (with-growths-from (caar all) x (with-logarithms (make-list-of (cons (height-in formula) (mapcar 'car starts))) open) open))
          (formula (cadr parts))
          (slopes (mapcar (lambda (start) (cons (car start) (derivative formula (car start) 1))) starts))
          (factors (factors-among slopes)) (others (set-difference (mapcar 'car starts) factors))
@@ -93,7 +94,8 @@
              (order (loop for letter in others for k from 0 collect k)))
         ; The width of a peak says nothing before its place is found, whichever of them is named first.
         (dolist (order (remove-duplicates (list order (reverse order)) :test 'equal))
-          (dolist (start (list (/ span) (/ span 10))) (when order (setq best (better (sought few start sizes order) best)))))
+          (loop for start in (list (/ span) (/ span 10)) for sizes in (list sizes (reverse sizes))
+                do (when order (setq best (better (sought few start sizes order) best)))))
         (setq best (nearest all (cadr best)))
         (unless (and best (every 'is-finite (caddr best))) (refuse "unsolved"))
         (at-values (append others factors) (append (cadr best) (caddr best))
@@ -101,6 +103,15 @@
             (make-list-of (loop for (letter) in starts for value in (cddr parts)
                                 collect (solution-of letter (or (real-at value) (refuse "unsolved")))))))))))
 
+; The a of e^(a - b/(x + c)) is sought as e^a, which is a factor.
+(defun with-logarithms (parts starts)
+  (loop for (letter) in starts for f = (cadr parts) for slope = (derivative f letter 1)
+        for rate = (and (involves slope letter) (plain ($ratsimp (divided (derivative slope letter 1) slope))))
+        when (and rate (real-at rate))
+          do (setq parts (maxima-substitute (divided (call-of '%log letter) rate) letter parts))
+             (setf (cadr parts)
+                   (plus (maxima-substitute 0 letter f) (times (difference letter 1) (divided (maxima-substitute 0 letter slope) rate)))))
+  parts)
 ; A letter beside an exponential of x, as the b of K/(1 + b e^(-r x)), is sought as what both are at the first place: over years
 ; b itself is e^60, which no search comes to.
 (defun with-growths-from (first x parts starts)

@@ -255,6 +255,7 @@
         ((integerp expression) (+ 1 (floor (integer-length expression) 10)))
         ((atom expression) 1)
         ((is-call expression 'rat) (+ 1 (size-of (cadr expression)) (size-of (caddr expression))))
+        ((is-call expression '%csch '%sech) (+ 3 (size-of (cadr expression)))) ; people write 1/sinh(x)
         ((and (is-call expression 'mtimes) (eql (cadr expression) -1)) (size-of (cons '(mtimes) (cddr expression))))
         ((is-call expression 'mexpt)
          (+ (size-of (cadr expression)) (if (eql (caddr expression) -1) 1 (1+ (size-of (caddr expression))))
