@@ -875,9 +875,13 @@
 ; Beside 10^-12 abs(x)/x a number such as 10^-6 is large.
 (defun number-before (f) (if (and (is-call f 'mtimes) (is-rational (cadr f))) (cadr f) 1))
 (defun is-limit (value f x at side only-positive)
-  (some (lambda (number-of) (comes-nearer number-of value f x at side only-positive)) '(number-at sure-number-at)))
+  (flet ((nearer (number-of distances) (comes-nearer number-of distances value f x at side only-positive)))
+    (or (nearer 'number-at '(1d-2 1d-3 1d-4 1d-5))
+        (nearer 'sure-number-at '(1d-2 1d-3 1d-4 1d-5))
+        ; ln(x)^5/sqrt(x) rises for long before it falls.
+        (and (member at '($inf $minf)) (in-part-of-time (nearer 'long-number-at '(1d-5 1d-6 1d-10 1d-20 1d-40 1d-80)))))))
 ; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
-(defun comes-nearer (number-of value f x at side only-positive)
+(defun comes-nearer (number-of distances value f x at side only-positive)
   (let ((good 0) (bad 0) (sign (if (eq side '$minus) -1 1)))
     (at-points (remove x (variables-in (make-list-of (list f at)))) (if only-positive 4 8)
       (lambda ()
@@ -886,7 +890,7 @@
                        for p = (place-beside at sign h)
                        for v = (and p (with-value (x p) (funcall number-of f))) when v collect v)))
           (let* ((target (if (member value '($inf $minf)) value (number-at value)))
-                 (values (values-at '(1d-2 1d-3 1d-4 1d-5)))
+                 (values (values-at distances))
                  (nearest (last (if (cdddr values) values (values-at '(1d-1 5d-2 2d-2 1d-2 5d-3 2d-3))) 2)))
             (cond ((null target))
                   ((eq target '$inf) (when values (if (and (> (realpart (car (last values))) 2) (apply '<= (mapcar 'realpart values))) (incf good) (incf bad))))
