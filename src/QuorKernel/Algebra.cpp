@@ -247,6 +247,7 @@ constexpr MessageText messages[] = {
      "away."},
     {"inequality", "Inequalities can be solved for one letter. Beside others it needs a factor of known "
                    "sign, as for a > 0."},
+    {"inverse", "This is the remainder of a fraction. The inverse among whole numbers is {1}."},
     {"letters", "{1} has no letter to be found. Clear[a] takes the value of a letter away."},
     {"list", "This needs a list of values: {1, 2, 6}."},
     {"memory", "This ended without an answer. It may take too much memory."},
