@@ -120,6 +120,8 @@
                      (%signum (round (signum inside)))
                      ($floor (floor inside)) ($ceiling (ceiling inside))
                      (t (if (< inside 0) 0 1)))))))))
+(defun branch-far-out (f x at)
+  (if (has-known-turns f x (lambda (turn) (is-polynomial-fraction turn x))) (branch-at f x (if (eq at '$inf) 1d9 -1d9)) f))
 (define |If| (condition then else) (list '(piecewise simp) (make-list-of (list (make-list-of (list then condition)))) else))
 ; Beside letters, as a load that stands at a, they have to follow each other wherever that is.
 (defun in-cases (f x)
@@ -392,9 +394,9 @@
         (lambda () (known-integral f x from to))))
 
 (defun end-value (f x at side)
-  (let ((value (and (not (member at '($inf $minf))) (attempt (maxima-substitute at x f)))))
-    (if (and value (or (variables-in at) (number-at value))) value
-        (attempted '$limit f x at (if (member at '($inf $minf)) '$minus side)))))
+  (if (member at '($inf $minf)) (attempted '$limit (branch-far-out f x at) x at '$minus)
+      (let ((value (attempt (maxima-substitute at x f))))
+        (if (and value (or (variables-in at) (number-at value))) value (attempted '$limit f x at side)))))
 (defun difference-at-ends (whole x from to)
   (let ((a (end-value whole x from '$plus)) (b (end-value whole x to '$minus)))
     (and a b (difference b a))))
@@ -830,9 +832,8 @@
     is-there))
 
 (defun one-limit (f x at side)
-  (let ((is-far (member at '($inf $minf))))
-    (when (and (or is-far (real-at at)) (has-known-turns f x (if is-far (lambda (turn) (is-polynomial-fraction turn x)) (constantly t))))
-      (setq f (branch-at f x (case at ($inf 1d9) ($minf -1d9) (t (place-beside at (if (eq side '$minus) -1 1) 1d-6)))))))
+  (cond ((member at '($inf $minf)) (setq f (branch-far-out f x at)))
+        ((and (real-at at) (has-known-turns f x)) (setq f (branch-at f x (place-beside at (if (eq side '$minus) -1 1) 1d-6)))))
   ; What is found for positive letters often holds for all, or does with sqrt(a^2) as it is; only otherwise somebody is asked.
   ; Maxima doesn't see n^n e^-n in (n/e)^n.
   (flet ((generic ()
@@ -875,9 +876,13 @@
 ; Beside 10^-12 abs(x)/x a number such as 10^-6 is large.
 (defun number-before (f) (if (and (is-call f 'mtimes) (is-rational (cadr f))) (cadr f) 1))
 (defun is-limit (value f x at side only-positive)
-  (some (lambda (number-of) (comes-nearer number-of value f x at side only-positive)) '(number-at sure-number-at)))
+  (flet ((nearer (number-of distances) (comes-nearer number-of distances value f x at side only-positive)))
+    (or (nearer 'number-at '(1d-2 1d-3 1d-4 1d-5))
+        (nearer 'sure-number-at '(1d-2 1d-3 1d-4 1d-5))
+        ; ln(x)^5/sqrt(x) rises for long before it falls.
+        (and (member at '($inf $minf)) (in-part-of-time (nearer 'long-number-at '(1d-5 1d-6 1d-10 1d-20 1d-40 1d-80)))))))
 ; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
-(defun comes-nearer (number-of value f x at side only-positive)
+(defun comes-nearer (number-of distances value f x at side only-positive)
   (let ((good 0) (bad 0) (sign (if (eq side '$minus) -1 1)))
     (at-points (remove x (variables-in (make-list-of (list f at)))) (if only-positive 4 8)
       (lambda ()
@@ -886,7 +891,7 @@
                        for p = (place-beside at sign h)
                        for v = (and p (with-value (x p) (funcall number-of f))) when v collect v)))
           (let* ((target (if (member value '($inf $minf)) value (number-at value)))
-                 (values (values-at '(1d-2 1d-3 1d-4 1d-5)))
+                 (values (values-at distances))
                  (nearest (last (if (cdddr values) values (values-at '(1d-1 5d-2 2d-2 1d-2 5d-3 2d-3))) 2)))
             (cond ((null target))
                   ((eq target '$inf) (when values (if (and (> (realpart (car (last values))) 2) (apply '<= (mapcar 'realpart values))) (incf good) (incf bad))))

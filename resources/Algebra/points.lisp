@@ -43,6 +43,15 @@
   (and (consp e)
        (or (let ((value (number-at e))) (and value (< (abs value) (* 1d-3 (magnitude-of e))))) ; 1000! is just too large
            (some 'loses-digits (cdr e)))))
+; Far out, where 1 + 1/x takes many digits.
+(defun long-number-at (expression)
+  (let* ((digits 200) ($fpprec digits))
+    (fpprec1 nil digits)
+    (prog1 (attempt
+             (and (number-at expression)
+                  (let ((points (mapcar (lambda (v) (cons v ($bfloat (get v 'point)))) (variables-in expression))))
+                    (number-at ($float ($bfloat (sublis points expression)))))))
+      (fpprec1 nil 16))))
 (defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
 (defun with-points (e)
   (sublis (mapcar (lambda (v) (cons v (fraction-of (get v 'point)))) (variables-in e)) e))

@@ -237,6 +237,7 @@
 (define |PowerMod| (base exponent modulus) (or ($power_mod (whole base) (whole exponent) (whole modulus)) (refuse "division")))
 (define |Mod| (a b)
   (when (eql b 0) (refuse "division"))
+  (when (and (is-call a 'rat) (integerp b) (/= (abs b) 1) (= (cl:gcd (caddr a) b) 1)) (note "inverse" (list '|PowerMod| (caddr a) -1 b)))
   (if (and (is-rational a) (is-rational b)) (number-of (mod (fraction-from a) (fraction-from b))) (call-of '$mod a b)))
 (define |Quotient| (a b)
   (when (eql b 0) (refuse "division"))

@@ -247,6 +247,7 @@ constexpr MessageText messages[] = {
      "away."},
     {"inequality", "Inequalities can be solved for one letter. Beside others it needs a factor of known "
                    "sign, as for a > 0."},
+    {"inverse", "This is the remainder of a fraction. The inverse among whole numbers is {1}."},
     {"letters", "{1} has no letter to be found. Clear[a] takes the value of a letter away."},
     {"list", "This needs a list of values: {1, 2, 6}."},
     {"memory", "This ended without an answer. It may take too much memory."},
@@ -362,18 +363,13 @@ void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>&
         letters.emplace_back(part->head()); // y[x]
 }
 
-bool connectsConditions(ExprObject const* part)
-{
-    return part->isCallOf(Symbol::And) || part->isCallOf("Or");
-}
-
 // In x = 2 && y = 3 both are equations, though = comes last elsewhere, and a b = 3 /. a -> 2 is 2 b = 3.
 ExprRef equationOf(ExprRef const& left, ExprRef const& right)
 {
     if (right->isCallOf("ReplaceAll", 2))
         return MakeFunctionExpr("ReplaceAll", equationOf(left, ExprRef(right->part(1))), right->part(2));
-    const bool isBehind = connectsConditions(right.get());
-    if (!isBehind && !connectsConditions(left.get()))
+    const bool isBehind = ConnectsConditions(right.get());
+    if (!isBehind && !ConnectsConditions(left.get()))
         return MakeFunctionExpr(Symbol::Equal, left, right);
     ExprRef const& joined = isBehind ? right : left;
     std::vector<ExprRef> parts = ArgumentsOf(joined.get());
@@ -443,6 +439,11 @@ bool hasCalculation(ExprObject const* value)
 
 }
 
+bool ConnectsConditions(ExprObject const* part)
+{
+    return part->isCallOf(Symbol::And) || part->isCallOf("Or");
+}
+
 void ExamineAssumption(ExprObject const* name, ExprObject const* value)
 {
     if (assumptionsName() != ExprRef(name) || !value->isAtom() || value == BuiltinSymbol(Symbol::True))
@@ -454,7 +455,7 @@ void ExamineAssumption(ExprObject const* name, ExprObject const* value)
 ExprRef AsCondition(ExprObject const* written)
 {
     const bool isEquation = written->isCallOf(Symbol::Set, 2);
-    if (!isEquation && !connectsConditions(written) && !written->isCallOf("Not"))
+    if (!isEquation && !ConnectsConditions(written) && !written->isCallOf("Not"))
         return written;
     const ExprRef parts = ExprMapParts(written, AsCondition);
     return isEquation ? equationOf(parts->part(1), parts->part(2)) : parts;

@@ -68,6 +68,7 @@ void ExamineAssumption(ExprObject const* name, ExprObject const* value);
 
 // A = that stands as a condition asks, and gives no name a value.
 ExprRef AsCondition(ExprObject const* written);
+bool ConnectsConditions(ExprObject const* part);
 
 // Whether all of it is mathematics, so that the algebra understands it.
 bool IsFormula(ExprObject const* value);

@@ -417,6 +417,8 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         return refuseTarget(target);
     remarkOnKnownFunction(target, value.get());
     ExprObject const* const right = call->part(2);
+    if (ConnectsConditions(right))
+        return Evaluate(AsCondition(call).get());
     const ExprRef left = right->isCallOf("ReplaceAll", 2) // is for both sides
                              ? MakeFunctionExpr("ReplaceAll", target, right->part(2))
                              : ExprRef(target);
@@ -482,6 +484,11 @@ ExprRef set(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2)
         return nullptr;
+    // Nobody gives 5 || x a value: x = 5 || x = 6 is a condition.
+    ExprObject const* const right = call->part(2);
+    if (ConnectsConditions(call->part(1)) ||
+        (right->isCallOf(Symbol::Set, 2) && ConnectsConditions(right->part(1))))
+        return Evaluate(AsCondition(call).get());
     const ExprRef target = withPatterns(call->part(1));
     if (!IsFunctionPattern(target.get()))
         return giveValue(target.get(), call);

@@ -581,6 +581,27 @@ void refuseExponent(std::string_view source, std::size_t letter)
                                 std::string(number) + "*" + typed)};
 }
 
+// 0xFF and 0b101 are meant as numbers, and would be 0.
+void refuseNumberOfBase(std::string_view source, std::size_t letter)
+{
+    constexpr struct
+    {
+        char letter;
+        std::string_view base, digits;
+    } bases[] = {{'b', "2", "01"}, {'o', "8", "01234567"}, {'x', "16", "0123456789abcdefABCDEF"}};
+    auto const* const meant =
+        std::ranges::find_if(bases, [&](auto const& row) { return row.letter == source[letter]; });
+    if (meant == std::end(bases) || numberBefore(source, letter) != "0" || source[letter - 1] == ' ')
+        return;
+    const std::string_view behind = source.substr(letter + 1);
+    const std::string digits(behind.substr(0, behind.find_first_not_of(meant->digits)));
+    if (digits.empty() || (digits.size() < behind.size() && isInWord(behind[digits.size()])))
+        return;
+    const std::string typed = source[letter] + digits;
+    throw SyntaxFault{characterCount(source.substr(0, letter)),
+                      eitherWay("0" + typed, std::string(meant->base) + "^^" + digits, "0*" + typed)};
+}
+
 // 25% is meant as a quarter and n % 2 as a remainder, and both would be products with the last result.
 void refusePercent(std::string_view source, std::size_t sign)
 {
@@ -704,6 +725,8 @@ void examineSource(std::string_view source)
             refuseExponent(source, at);
         else if (source[at] == '%')
             refusePercent(source, at);
+        else if (std::isalpha(static_cast<unsigned char>(source[at])))
+            refuseNumberOfBase(source, at);
         else if (source.substr(at).starts_with(shortNameMark))
             refuseShortName(source, at);
         else if (source[at] == '.' || (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) &&

@@ -51,8 +51,8 @@ constexpr struct
 constexpr struct
 {
     std::string_view name, number;
-} OtherNames[] = {
-    {"e", "E"}, {"inf", "Infinity"}, {"infinity", "Infinity"}, {"otherwise", "True"}, {"pi", "Pi"}};
+} OtherNames[] = {{"e", "E"},   {"false", "False"},    {"inf", "Infinity"}, {"infinity", "Infinity"},
+                  {"pi", "Pi"}, {"otherwise", "True"}, {"true", "True"}};
 
 constexpr struct
 {

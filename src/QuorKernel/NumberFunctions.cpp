@@ -21,6 +21,8 @@ namespace {
 
 // So far doubles tell all integers apart: the next one stands for its neighbour, too.
 constexpr double largestExact = 9007199254740991;
+// What the last bits of calculated numbers may come to.
+constexpr double noise = 0x1p-46;
 
 bool keepsExact()
 {
@@ -464,7 +466,8 @@ ExprRef entryByEntry(ExprObject const* call, EvaluationData& data)
     return function(call, data);
 }
 
-// What comes out where the last bits of all doubles differ, as rounding changes them.
+// What comes out where the last bits of all doubles differ, by more than rounding changes them: else both of
+// two tries may take the same neighbour.
 ExprRef withOtherBits(ExprObject const* formula, std::minstd_rand& random)
 {
     ExprRef value(formula);
@@ -475,8 +478,7 @@ ExprRef withOtherBits(ExprObject const* formula, std::minstd_rand& random)
         value = EvaluateConstants(formula);
     if (!value->isNumber() || isKnownInteger(value.get()))
         return value;
-    const double error =
-        std::uniform_real_distribution(-1., 1.)(random) * std::numeric_limits<double>::epsilon();
+    const double error = std::uniform_real_distribution(-1., 1.)(random) * noise;
     return MakeRealExpr(value->realValue() * (1 + error));
 }
 
@@ -484,7 +486,7 @@ ExprRef withOtherBits(ExprObject const* formula, std::minstd_rand& random)
 // each other.
 bool losesDigits(ExprObject const* formula)
 {
-    constexpr double mostDifference = 1e-10;
+    constexpr double mostDifference = 1e-8;
     if (formula->isList())
         return std::ranges::any_of(ArgumentsOf(formula), losesDigits, &ExprRef::get);
     if (formula->kind() != ExprKind::Function)
@@ -529,36 +531,54 @@ bool isInteger(ExprObject const* value)
     return value->isMachineInteger() || value->kind() == ExprKind::BigInteger;
 }
 
-// The last bits of a calculated number say nothing: 0.1 + 0.2 is 0.3.
-double difference(ExprObject const* a, ExprObject const* b)
+// Exact numbers may be nearer to each other than decimals show: 2^60 and 2^60 + 1. N takes the digits it
+// needs.
+double exactDifference(ExprObject const* a, ExprObject const* b)
 {
-    constexpr double noise = 0x1p-46;
-    const double first = a->realValue(), second = b->realValue(), result = first - second;
-    const bool isNoise = !(isInteger(a) && isInteger(b)) &&
-                         std::abs(result) <= noise * std::max(std::abs(first), std::abs(second));
-    return isNoise ? 0 : result;
+    const ExprRef negative = MakeFunctionExpr(Symbol::Times, MakeIntegerExpr(-1), b);
+    try {
+        const ExprRef value =
+            Evaluate(MakeFunctionExpr("N", MakeFunctionExpr(Symbol::Plus, a, negative)).get());
+        return value->isNumber() ? value->realValue() : 0;
+    } catch (NoValueSignal) {
+        return 0;
+    }
+}
+
+// The last bits of a calculated number say nothing: 0.1 + 0.2 is 0.3.
+double difference(ExprObject const* a, ExprObject const* b, double first, double second)
+{
+    const double result = first - second;
+    if (a == b || (isInteger(a) && isInteger(b) && result != 0) ||
+        std::abs(result) > noise * std::max(std::abs(first), std::abs(second)))
+        return result;
+    return keepsExact() && !a->isMachineReal() && !b->isMachineReal() ? exactDifference(a, b) : 0;
 }
 
 // 1/2 < 2/3 is decided by their decimals.
-ExprRef inDecimals(ExprObject const* call)
+ExprRef inDecimals(ExprObject const* value)
 {
-    return keepsExact() ? ExprMapParts(call, WithDecimals) : ExprRef(call);
+    return keepsExact() ? WithDecimals(value) : ExprRef(value);
 }
 
 template <class Relation>
-ExprRef compareNumbers(ExprObject const* given, EvaluationData&)
+ExprRef compareNumbers(ExprObject const* call, EvaluationData&)
 {
-    const ExprRef decimals = inDecimals(given);
-    ExprObject const* const call = decimals.get();
-    if (!areKnownNumbers(call))
+    const ExprRef decimals = ExprMapParts(call, inDecimals);
+    const std::vector<ExprRef> numbers = ArgumentsOf(decimals.get());
+    if (numbers.empty() || !std::ranges::all_of(numbers, &ExprObject::fitsMachineNumber, &ExprRef::get))
         return nullptr;
-    return compareNeighbours(
-        call, [](ExprObject const* a, ExprObject const* b) { return Relation()(difference(a, b), 0.); });
+    for (int i = 1; i < call->length(); ++i)
+        if (!Relation()(difference(call->part(i), call->part(i + 1), decimals->part(i)->realValue(),
+                                   decimals->part(i + 1)->realValue()),
+                        0.))
+            return Symbol::False;
+    return Symbol::True;
 }
 
 bool isPlainValue(ExprObject const* value)
 {
-    return value->isString() || isKnownNumber(value) || value == BuiltinSymbol(Symbol::True) ||
+    return value->isString() || value->fitsMachineNumber() || value == BuiltinSymbol(Symbol::True) ||
            value == BuiltinSymbol(Symbol::False);
 }
 
@@ -572,11 +592,19 @@ bool isAboutLetterIn(ExprObject const* side)
 // Empty where it depends on what symbols stand for.
 std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
 {
-    if (isPlainValue(a) && isPlainValue(b))
-        return a == b || (a->isNumber() && b->isNumber() && difference(a, b) == 0 &&
-                          (a->kind() != ExprKind::BigInteger || b->kind() != ExprKind::BigInteger));
-    if (a == b || !a->isList() || !b->isList())
-        return a == b ? std::optional(true) : std::nullopt;
+    const bool areLongIntegers = a->kind() == ExprKind::BigInteger && b->kind() == ExprKind::BigInteger;
+    if (a == b || areLongIntegers)
+        return a == b;
+    if (!a->isList() || !b->isList()) {
+        const ExprRef first = inDecimals(a), second = inDecimals(b);
+        if (first->fitsMachineNumber() && second->fitsMachineNumber())
+            return difference(a, b, first->realValue(), second->realValue()) == 0;
+        if (isPlainValue(first.get()) && isPlainValue(second.get()))
+            return first == second;
+        if (first->isList() && second->isList())
+            return areEqual(first.get(), second.get());
+        return first == second ? std::optional(true) : std::nullopt;
+    }
     if (a->length() != b->length()) {
         const bool mayFit = a->length() > 0 && b->length() > 0 && (isAboutLetterIn(a) || isAboutLetterIn(b));
         return mayFit ? std::nullopt : std::optional(false);
@@ -590,10 +618,8 @@ std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
 }
 
 template <bool wantsEqual>
-ExprRef compareValues(ExprObject const* given, EvaluationData&)
+ExprRef compareValues(ExprObject const* call, EvaluationData&)
 {
-    const ExprRef decimals = inDecimals(given);
-    ExprObject const* const call = decimals.get();
     bool isKnown = call->length() > 0;
     for (int i = 1; i < call->length(); ++i) {
         const std::optional<bool> isSame = areEqual(call->part(i), call->part(i + 1));

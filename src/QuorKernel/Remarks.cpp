@@ -78,10 +78,16 @@ bool holdsContent(ExprObject const* call)
            (call->head()->isSymbol() && IsDisplayedHead(call->head()->text()) && !isGraphics(call));
 }
 
+// Neither x -> x^2 nor a function with named parameters can be called.
+bool isNoFunction(ExprObject const* head)
+{
+    return head->isRule() || head->isCallOf(Symbol::Function);
+}
+
 bool isKnownHead(ExprObject const* head)
 {
     if (!head->isSymbol())
-        return !head->isCallOf(Symbol::Function); // one with named parameters
+        return !isNoFunction(head);
     const bool isBox = std::string_view(head->text()).ends_with("Box");
     if (isBox || IsFunctionName(head->text()) || IsPrimitive(head->text()) ||
         Kernel::running().values.get(head).expression)
@@ -181,6 +187,8 @@ std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
 // sin[x] calls a function that nobody has defined.
 std::optional<Remark> remarkOnOtherSpelling(ExprObject const* head)
 {
+    if (isNoFunction(head))
+        return Remark{"function", Told("A function without a name is written #^2 &.")};
     const std::string_view name = head->isSymbol() ? head->text() : "";
     const std::string function = FunctionMeantBy(name);
     return function.empty() || function == name ? std::nullopt : std::optional(remarkOnSpelling(function));
@@ -191,7 +199,7 @@ std::optional<Remark> remarkOnOtherSpelling(ExprObject const* head)
 std::optional<Remark> remarkOnOwnFunction(ExprObject const* head)
 {
     if (!head->isSymbol())
-        return std::nullopt;
+        return remarkOnOtherSpelling(head);
     std::string_view name = head->text();
     name.remove_prefix(name.rfind('`') + 1);
     const bool isOwn =
