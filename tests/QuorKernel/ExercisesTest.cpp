@@ -12,6 +12,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <fstream>
+#include <iterator>
 #include <random>
 #include <sstream>
 #include <thread>
@@ -296,12 +297,10 @@ bool isRight(Answer const& answer, std::vector<std::string> const& exercise, Stu
            });
 }
 
-std::string childOf(std::string const& process)
+std::vector<std::string> childrenOf(std::string const& process)
 {
     std::ifstream children("/proc/" + process + "/task/" + process + "/children");
-    std::string child;
-    children >> child;
-    return child;
+    return {std::istream_iterator<std::string>(children), {}};
 }
 
 }
@@ -562,9 +561,11 @@ TEST(Questions, AreAskedAgainWhereTheAlgebraEnds)
     kernel.receiveUntil("InputNamePacket");
     kernel.enter("FreeQ[expand((a + b + c + d + x)^24), z]");
     std::this_thread::sleep_for(std::chrono::milliseconds(200));
-    const std::string engine = childOf(childOf(std::to_string(::getpid())));
-    ASSERT_FALSE(engine.empty());
-    ::kill(std::stoi(engine), SIGKILL);
+    int ended = 0;
+    for (std::string const& child : childrenOf(std::to_string(::getpid())))
+        for (std::string const& engine : childrenOf(child))
+            ended += ::kill(std::stoi(engine), SIGKILL) == 0;
+    EXPECT_EQ(ended, 1);
     const std::string answer = kernel.receiveUntil("InputNamePacket");
     EXPECT_NE(answer.find("True"), answer.npos) << answer;
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
