@@ -1086,7 +1086,9 @@
          (exponents (remove-if (lambda (u) (has-none-of (list u) (make-list-of lines))) unknowns))
          (all (append exponents (loop for u in unknowns for l in letters unless (member u exponents) collect l)))
          (values (and exponents (cdr unknowns) (= (length equations) (length unknowns)) (notany 'null lines) (are-linear lines all)
-                      (let (($linsolve_params nil)) (values-of (attempted '$linsolve (make-list-of lines) (make-list-of all)) all)))))
+                      ; 2^x = 4^y and 3^x = 9^y are one line.
+                      (not (are-same 0 (determinant-of (mapcar (lambda (line) (mapcar (lambda (u) ($diff line u)) all)) lines)) :tolerance 1d-10))
+                      (values-of (attempted '$linsolve (make-list-of lines) (make-list-of all)) all))))
     (when values
       (some (lambda (e) (with-values-for (car exponents) (list (car values)) (remove e equations) equations unknowns)) equations))))
 (defun line-by-logarithms (e unknowns letters)
@@ -1094,6 +1096,7 @@
     (labels ((logarithm (e)
                (cond ((is-call e 'mtimes) (apply 'plus (mapcar #'logarithm (cdr e))))
                      ((is-call e 'mexpt) (times (caddr e) (logarithm (cadr e))))
+                     ((and (is-rational e) (< (fraction-from e) 0)) (return-from line-by-logarithms nil))
                      (t (or (nth (or (position e unknowns) (length letters)) letters) (call-of '%log e))))))
       ($expand (logarithm (times -1 (divided (cadr e) (caddr e))))))))
 
