@@ -644,6 +644,7 @@
   (let ((calls (remove-duplicates (angles-in equation x) :test 'alike1)))
     (cond ((null calls) nil)
           ((null (cdr calls)) (from-single-angle equation x (car calls)))
+          ((from-squares equation x calls))
           ((and (every (lambda (call) (and (is-call call '%sin '%cos '%tan) (alike1 (cadr call) (cadar calls)))) calls)
                 (cdr (variables-in equation))) ; for numbers maxima finds parts of pi
            (from-tangent equation x (cadar calls))))))
@@ -653,6 +654,14 @@
       (loop for value in (let ((sizes (from-formulas (list '(mequal simp) rest 0) size))) (and (listp sizes) sizes))
             append (loop for angle in (angles-of (caar call) value)
                          append (let ((found (from-formulas (list '(mequal simp) (cadr call) angle) x))) (and (listp found) found)))))))
+; Beside sin(x) the square of cos(x) is 1 - sin(x)^2.
+(defun from-squares (equation x calls)
+  (destructuring-bind (one other &rest more) calls
+    (when (and (null more) (is-call one '%sin '%cos) (is-call other '%sin '%cos) (alike1 (cadr one) (cadr other)))
+      (loop for (call kept) in (list (list one other) (list other one))
+            for rest = (resimplify (put-letter call (raised (difference 1 (raised kept 2)) '((rat simp) 1 2)) ($expand (difference-of equation))))
+            unless (base-of-radical rest x)
+              return (let ((found (from-single-angle (list '(mequal simp) rest 0) x kept))) (and (every 'is-readable found) found))))))
 ; A sine beside a cosine is that times the tangent, which stands alone where all terms have an even number of cosines then,
 ; or all an odd one: m g sin(x) = k m g cos(x). Else the tangent of half the angle does. Neither has a value where its cosine
 ; is 0.
@@ -675,7 +684,7 @@
   (let ((turn (times 2 '$%pi (other-turn value))))
     (case function
       (%sin (let ((angle (call-of '%asin value))) (list (plus angle turn) (plus '$%pi (times -1 angle) turn))))
-      (%cos (let ((angle (call-of '%acos value))) (list (plus angle turn) (plus (times -1 angle) turn))))
+      (%cos (let ((angle (call-of '%acos value))) (cons (plus angle turn) (unless (is-zero (plus 1 value)) (list (plus (times -1 angle) turn)))))) ; pi and -pi are one
       (%tan (unless (is-zero (plus 1 (raised value 2))) (list (plus (call-of '%atan value) (divided turn 2))))) ; I has no angle
       (mabs (list value (times -1 value))))))
 (defun angles-in (e x)
