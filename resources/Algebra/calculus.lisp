@@ -348,14 +348,14 @@
         ; The ends don't see the letter of the integral: from 0 to t, e^-t is 1 - e^-t.
         ((or (involves from x) (involves to x))
          (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
-        ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (let ((all ($expand f))) (if (is-call all 'mplus) (cdr all) (list all))))))
+        ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (terms-in ($expand f)))))
         ((remove x (variables-in (make-list-of (list f from to)))) (integral-with-letters f x from to))
         (t (integral-of-numbers f x from to))))
 
 ; Of f(x) delta(g(x)) each zero of g has its share, f/|g'|, where it lies between the ends.
-(defun has-impulse (e x) (and (consp e) (or (and (is-call e '$delta) (involves e x)) (some (lambda (part) (has-impulse part x)) (cdr e)))))
+(defun has-impulse (e x) (has-call-with x e '$delta))
 (defun integral-of-impulse (term x from to)
-  (let ((impulse (find-if (lambda (factor) (and (is-call factor '$delta) (involves factor x))) (if (is-call term 'mtimes) (cdr term) (list term)))))
+  (let ((impulse (find-if (lambda (factor) (and (is-call factor '$delta) (involves factor x))) (factors-in term))))
     (flet ((step-before (end place)
              (case end ($inf 1) ($minf 0)
                (t (if (is-zero (difference end place)) (refuse "unsure") (call-of '$unit_step (difference end place)))))))
@@ -472,7 +472,7 @@
   (when (and (eq from '$minf) (eq to '$inf) (some (lambda (power) (eql ($hipow ($expand (caddr power)) x) 2)) (powers-of-e f)))
     (let* ((terms ($expand (attempted '$exponentialize f))) (rate (letter-for '(rate))))
       (flet ((integral (term)
-               (let* ((factors (if (is-call term 'mtimes) (cdr term) (list term))) (powers (remove-if-not 'is-power-of-e factors))
+               (let* ((factors (factors-in term)) (powers (remove-if-not 'is-power-of-e factors))
                       (exponent ($expand (sum-of-all (mapcar 'caddr powers)))) (factor (apply 'times (set-difference factors powers)))
                       (n ($hipow factor x)) (a (difference ($ratcoef exponent x 2))) (b ($ratcoef exponent x 1)) (c (maxima-substitute 0 x exponent))
                       (share (divided factor (raised x n))))
@@ -481,7 +481,7 @@
                  (unless *is-generic* (attempted '$asksign ($realpart a)))
                  (let ((whole (times (raised (divided '$%pi a) '((rat simp) 1 2)) (raised '$%e (divided (raised rate 2) (times 4 a))))))
                    (times share (raised '$%e c) (maxima-substitute b rate ($diff whole rate n)))))))
-        (sum-of-all (mapcar #'integral (if (is-call terms 'mplus) (cdr terms) (list terms))))))))
+        (sum-of-all (mapcar #'integral (terms-in terms)))))))
 
 ; Integrals whose value has a name though the antiderivative has none: a x^p/(E^(b x) - 1).
 (defun known-integral (f x from to)
@@ -750,7 +750,7 @@
     (cond ((atom e) e)
           ((and (is-call e 'mexpt) (is-rational (caddr e)) (is-call (cadr e) 'mplus))
            (let ((product (attempted '$factor (cadr e))))
-             (if (every #'is-square (if (is-call product 'mtimes) (cdr product) (list product))) (raised product (caddr e)) e)))
+             (if (every #'is-square (factors-in product)) (raised product (caddr e)) e)))
           (t (simplifya (cons (list (caar e)) (mapcar 'with-roots-of-squares (cdr e))) nil)))))
 
 ; One that is real in all its parts comes before any other.
@@ -942,7 +942,7 @@
     (and (> good 0) (= bad 0))))
 
 (define |Normal| (series)
-  (let ((terms (if (is-call series 'mplus) (cdr series) (list series))))
+  (let ((terms (terms-in series)))
     (if (notany 'is-order terms) series
         (let ((plain (remove-if 'is-order (in-rising-powers terms)))) (if (cdr plain) (cons '(written) plain) (or (car plain) 0))))))
 
@@ -1040,7 +1040,7 @@
 ; What is left of the sum up to n where all that depends on n is gone, as of q^k where |q| < 1.
 (defun rest-of-sum (f k from)
   (let* ((n (variable-of '|place|)) (whole (closed-sum f k from n)) (terms (and whole ($expand whole))))
-    (and whole (simplest (sum-of-all (remove-if (lambda (term) (involves term n)) (if (is-call terms 'mplus) (cdr terms) (list terms))))))))
+    (and whole (simplest (sum-of-all (remove-if (lambda (term) (involves term n)) (terms-in terms)))))))
 (defun is-infinite-sum (value f k from letters)
   (let ((good 0) (bad 0) (diverges nil))
     (at-points letters 40
@@ -1148,7 +1148,7 @@
 (defun sum-transformed-back (f s time)
   (when (and (is-polynomial-fraction f s) (not (involves f '$%i)))
     (let* ((sum (attempted '$partfrac f s))
-           (parts (mapcar (lambda (part) (or (transformed-back part s time) (exponentials-of part s time))) (if (is-call sum 'mplus) (cdr sum) (list sum)))))
+           (parts (mapcar (lambda (part) (or (transformed-back part s time) (exponentials-of part s time))) (terms-in sum))))
       (and (notany 'null parts) (sum-of-all parts)))))
 ; Each simple root r of q makes p(r)/q'(r) e^(r t) of p/q. Two that are conjugate make a real sum. Other letters than s below the
 ; line need formulas for the roots, whose parts are known.

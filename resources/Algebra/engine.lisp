@@ -131,6 +131,8 @@
   (when (eql b 0) (refuse "division"))
   (times a (raised b -1)))
 (defun is-call (expression &rest operators) (and (consp expression) (member (caar expression) operators)))
+(defun terms-in (sum) (if (is-call sum 'mplus) (cdr sum) (list sum)))
+(defun factors-in (product) (if (is-call product 'mtimes) (cdr product) (list product)))
 (defun is-list (expression) (is-call expression 'mlist))
 (defun is-power-of-e (e) (and (is-call e 'mexpt) (eq (cadr e) '$%e)))
 (defun is-index (e) (and (consp e) (member 'array (car e)) t)) ; li[2] in li[2](x)
@@ -377,7 +379,7 @@
     (dolist (factor factors)
       (let ((exponent (and (is-call factor 'mexpt) (is-rational (cadr factor)) (has-variables (caddr factor)) ($expand (caddr factor)))))
         (if (null exponent) (push factor others)
-            (let* ((base (fraction-from (cadr factor))) (terms (if (is-call exponent 'mplus) (cdr exponent) (list exponent)))
+            (let* ((base (fraction-from (cadr factor))) (terms (terms-in exponent))
                    (whole (or (find-if 'integerp terms) 0)) (rest (difference exponent whole)) (is-minus (has-minus rest))
                    (power (if is-minus (times -1 rest) rest)) (row (assoc power joined :test 'alike1)) (part (if is-minus (/ 1 base) base)))
               (setq number (* number (expt base whole)))
@@ -479,7 +481,7 @@
 (defun leader-of (terms)
   (let ((highest 1) (leader nil))
     (dolist (term terms leader)
-      (dolist (factor (if (is-call term 'mtimes) (cdr term) (list term)))
+      (dolist (factor (factors-in term))
         (when (and (is-call factor 'mexpt) (is-variable (cadr factor)) (integerp (caddr factor)))
           (cond ((> (caddr factor) highest) (setq highest (caddr factor) leader (cadr factor)))
                 ((and (= (caddr factor) highest) (not (eq (cadr factor) leader))) (setq leader nil))))))))
@@ -652,7 +654,7 @@
       (list (get relation 'head) (from-maxima subject) 0)))
 
 ; Factors with a lasting sign need no question: of b (1 + a^2) that of b is left.
-(defun with-open-signs (e) (product-of-all (mapcar (lambda (factor) (or (lasting-sign factor) factor)) (if (is-call e 'mtimes) (cdr e) (list e)))))
+(defun with-open-signs (e) (product-of-all (mapcar (lambda (factor) (or (lasting-sign factor) factor)) (factors-in e))))
 ; The first of the answers is the one for letters without a special value.
 (defun answer-of (subject answers)
   (let* ((subject (if (assoc '$positive answers) (with-open-signs subject) subject))

@@ -361,10 +361,10 @@
                          (cond ((not (has-noun term '$order)) nil)
                                ((and (> order 0) (< power (+ order (power-of variable term)))) t)
                                (t (refuse "unsure")))))
-                     (if (is-call whole 'mplus) (cdr whole) (list whole)))))))
+                     (terms-in whole))))))
 ; The sum itself where the variable stands in powers alone. What (1 + x)^n has of x^2 nobody has written out.
 (defun sum-of-powers (sum variable)
-  (dolist (term (if (is-call sum 'mplus) (cdr sum) (list sum)) sum)
+  (dolist (term (terms-in sum) sum)
     (unless (freeof variable (divided term (raised variable ($hipow term variable)))) (refuse "unsure"))))
 (define |Coefficient| (x variable &optional (power 1))
   ($ratcoef (sum-of-powers (terms-up-to power x variable) variable) variable power))

@@ -360,16 +360,6 @@ double fallingBessel(int order, double x)
     return x > 0 ? std::cyl_bessel_k(std::abs(order), x) : std::nan("");
 }
 
-// BesselJ[n, x]
-template <double (*function)(double, double)>
-ExprRef applyOrder(ExprObject const* call, EvaluationData&)
-{
-    if (call->length() != 2 || !areKnownNumbers(call) || (keepsExact() && areKnownIntegers(call)))
-        return nullptr;
-    const double value = function(call->partReal(1), call->partReal(2));
-    return std::isfinite(value) ? MakeRealExpr(value) : nullptr;
-}
-
 // n over k, between whole numbers by the gamma function.
 double binomial(double n, double k)
 {
@@ -396,11 +386,13 @@ double binomial(double n, double k)
     return value;
 }
 
-ExprRef binomialOfDecimals(ExprObject const* call, EvaluationData&)
+// BesselJ[n, x] and Binomial[n, k]
+template <double (*function)(double, double)>
+ExprRef applyToPair(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !areKnownNumbers(call) || (keepsExact() && areKnownIntegers(call)))
         return nullptr;
-    const double value = binomial(call->partReal(1), call->partReal(2));
+    const double value = function(call->partReal(1), call->partReal(2));
     return std::isfinite(value) ? MakeRealExpr(value) : nullptr;
 }
 
@@ -718,11 +710,11 @@ constexpr FunctionRow rows[] = {
     {"Gamma", entryByEntry<applyFunction<std::tgamma>>},
     {"Factorial", entryByEntry<applyFunction<factorial>>},
     {"UnitStep", entryByEntry<applyFunction<unitStep>>},
-    {"Binomial", entryByEntry<binomialOfDecimals>},
-    {"BesselI", entryByEntry<applyOrder<besselFunction<growingBessel, std::cyl_bessel_i>>>},
-    {"BesselJ", entryByEntry<applyOrder<besselFunction<jn, std::cyl_bessel_j>>>},
-    {"BesselK", entryByEntry<applyOrder<besselFunction<fallingBessel, std::cyl_bessel_k>>>},
-    {"BesselY", entryByEntry<applyOrder<besselFunction<yn, std::cyl_neumann>>>},
+    {"Binomial", entryByEntry<applyToPair<binomial>>},
+    {"BesselI", entryByEntry<applyToPair<besselFunction<growingBessel, std::cyl_bessel_i>>>},
+    {"BesselJ", entryByEntry<applyToPair<besselFunction<jn, std::cyl_bessel_j>>>},
+    {"BesselK", entryByEntry<applyToPair<besselFunction<fallingBessel, std::cyl_bessel_k>>>},
+    {"BesselY", entryByEntry<applyToPair<besselFunction<yn, std::cyl_neumann>>>},
     {"Min", extreme<false>},
     {"Max", extreme<true>},
     {"N", numericValue},
