@@ -7,6 +7,7 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/SpecialFunctions.h"
 
 #include <algorithm>
 #include <charconv>
@@ -707,6 +708,18 @@ constexpr FunctionRow rows[] = {
     {"Csch", entryByEntry<applyFunction<reciprocal<std::sinh>>>},
     {"Erf", entryByEntry<applyFunction<std::erf>>},
     {"Erfc", entryByEntry<applyFunction<std::erfc>>},
+    {"Erfi", entryByEntry<applyFunction<ImaginaryErrorFunction>>},
+    {"SinIntegral", entryByEntry<applyFunction<SineIntegral>>},
+    {"CosIntegral", entryByEntry<applyFunction<CosineIntegral>>},
+    {"FresnelS", entryByEntry<applyFunction<FresnelSine>>},
+    {"FresnelC", entryByEntry<applyFunction<FresnelCosine>>},
+    {"ExpIntegralEi", entryByEntry<applyFunction<std::expint>>},
+    {"LogIntegral", entryByEntry<applyFunction<LogarithmicIntegral>>},
+    {"EllipticK", entryByEntry<applyFunction<EllipticK>>},
+    {"EllipticE", entryByEntry<applyFunction<EllipticE>>},
+    {"EllipticF", entryByEntry<applyToPair<EllipticF>>},
+    {"ProductLog", entryByEntry<applyFunction<ProductLogarithm>>},
+    {"Zeta", entryByEntry<applyFunction<std::riemann_zeta>>},
     {"Gamma", entryByEntry<applyFunction<std::tgamma>>},
     {"Factorial", entryByEntry<applyFunction<factorial>>},
     {"UnitStep", entryByEntry<applyFunction<unitStep>>},
