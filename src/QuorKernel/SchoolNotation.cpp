@@ -752,13 +752,14 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             const Bracket bracket = std::move(open.back());
             open.pop_back();
             result += bracket.isCall ? ']' : ')';
-            if (!bracket.power.empty())
-                result += '^' + bracket.power;
-            if (const std::string_view exponent = exponentBehind(source, at + 1); !exponent.empty()) {
-                result.insert(bracket.start, bracket.power.empty() ? "(" : "((");
-                result += (bracket.power.empty() ? "^" : ")^") + std::string(exponent) + ')';
+            const std::string_view exponent = exponentBehind(source, at + 1);
+            for (const std::string_view power : {std::string_view(bracket.power), exponent})
+                if (!power.empty()) { // in brackets: more may follow, as in sin^2(x)^3
+                    result.insert(bracket.start, "(");
+                    result += '^' + std::string(power) + ')';
+                }
+            if (!exponent.empty())
                 at = std::size_t(exponent.data() + exponent.size() - source.data()) - 1;
-            }
             continue;
         }
         if (!open.empty() && open.back().callsMadeFunction && isSingleSign(source, at) &&
