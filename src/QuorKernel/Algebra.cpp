@@ -598,12 +598,12 @@ static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<E
     return given;
 }
 
-static ExprRef withLettersBeside(ExprRef const& formula, std::span<ExprRef const> numbers)
+ExprRef WithLettersBeside(ExprRef const& formula, std::span<ExprRef const> numbers)
 {
     if (!HasArguments(formula.get()))
         return formula;
     ExprRef result = ExprMapParts(formula.get(), [numbers](ExprObject const* part) {
-        return withLettersBeside(ExprRef(part), numbers);
+        return WithLettersBeside(ExprRef(part), numbers);
     });
     for (int i = 2; i <= result->length(); ++i) {
         const ExprRef range(result->part(i));
@@ -621,7 +621,7 @@ static ExprRef withLettersBeside(ExprRef const& formula, std::span<ExprRef const
 ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> arguments)
 {
     const std::vector<ExprRef> numbers = givenInRanges(function.get(), arguments);
-    return numbers.empty() ? function : withLettersBeside(function, numbers);
+    return numbers.empty() ? function : WithLettersBeside(function, numbers);
 }
 
 ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments)

@@ -67,21 +67,6 @@ bool isInInnerFunction(ExprObject const* name, ExprObject const* body)
                                [name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
-// Of f[x_, y_], with what the body says of x and y said of the arguments. Null where that can't be.
-ExprRef functionOf(ExprObject const* target, ExprObject const* body)
-{
-    std::vector<ExprRef> owned;
-    std::vector<ExprObject const*> names, slots;
-    for (int i = 1; i <= target->length(); ++i) {
-        names.push_back(target->part(i, 1));
-        owned.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
-        slots.push_back(owned.back().get());
-        if (isInInnerFunction(names.back(), body))
-            return nullptr;
-    }
-    return MakeFunctionExpr(Symbol::Function, ReplaceLetters(body, names, slots));
-}
-
 // After P(n, x) = diff((x^2 - 1)^n, {x, n}), P(2, 1/2) is the derivative at that place: it is taken before x
 // is 1/2.
 ExprRef withPlacesOfDerivatives(ExprObject const* target, ExprObject const* body)
@@ -100,6 +85,31 @@ ExprRef withPlacesOfDerivatives(ExprObject const* target, ExprObject const* body
                                        MakeFunctionExpr(Symbol::Rule, own, letter));
         }
     return formula;
+}
+
+// A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
+ExprRef withOwnLetters(ExprObject const* target, ExprRef const& body)
+{
+    std::vector<ExprRef> parameters;
+    for (int i = 1; i <= target->length(); ++i)
+        parameters.emplace_back(target->part(i, 1));
+    return WithLettersBeside(body, parameters);
+}
+
+// Of f[x_, y_], with what the body says of x and y said of the arguments. Null where that can't be.
+ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
+{
+    const ExprRef body = withOwnLetters(target, withPlacesOfDerivatives(target, formula.get()));
+    std::vector<ExprRef> owned;
+    std::vector<ExprObject const*> names, slots;
+    for (int i = 1; i <= target->length(); ++i) {
+        names.push_back(target->part(i, 1));
+        owned.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
+        slots.push_back(owned.back().get());
+        if (isInInnerFunction(names.back(), body.get()))
+            return nullptr;
+    }
+    return MakeFunctionExpr(Symbol::Function, ReplaceLetters(body, names, slots));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
@@ -148,12 +158,12 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
-        const ExprRef function = functionOf(target, value);
+        const ExprRef function = functionOf(target, ExprRef(value));
         std::shared_ptr<WrittenForm> form;
-        if (const ExprRef formula = written ? functionOf(target, written->formula.get()) : nullptr) {
+        if (const ExprRef formula = written ? functionOf(target, written->formula) : nullptr) {
             form = std::make_shared<WrittenForm>(*written);
             form->formula = formula;
-            form->divisors = form->divisors ? functionOf(target, form->divisors.get()) : nullptr;
+            form->divisors = form->divisors ? functionOf(target, form->divisors) : nullptr;
         }
         if (function)
             Kernel::running().values.set(
@@ -252,7 +262,7 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
                                       {name->text()}));
 }
 
-// Whether all of them are as n in sum(1/n, n, 1, n), where no number can stand.
+// Whether all of them are as x in limit(f, x, 0), where no number can stand.
 bool worksOnParameters(ExprObject const* target, ExprObject const* body)
 {
     const std::vector<ExprRef> letters = LettersWithin(body), parameters = ArgumentsOf(target);
@@ -459,8 +469,9 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             written = writtenForm(target, call, formula, value);
     } catch (NoValueSignal) {
         const bool isRefused =
-            RemarkOnRefused(value.get()) || (reasons.holdsSome() && worksOnParameters(target, value.get()));
-        if (isRefused || !assign(target, withPlacesOfDerivatives(target, value.get()).get(), true)) {
+            RemarkOnRefused(value.get()) ||
+            (reasons.holdsSome() && worksOnParameters(target, withOwnLetters(target, value).get()));
+        if (isRefused || !assign(target, value.get(), true)) {
             reasons.tell();
             throw;
         }
