@@ -622,14 +622,17 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
     }
     for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
         const bool isRaised = factors[i]->isCallOf(Symbol::Power, 2) && !isDivisor(factors[i]);
-        ExprObject const* const name = isRaised ? factors[i]->part(1) : factors[i].get();
+        ExprObject const* const base = isRaised ? factors[i]->part(1) : factors[i].get();
+        const bool isLogarithm = IsNameWithIndex(base) && FunctionMeantBy(base->text(1)) == "Log"; // log_2 8
+        ExprObject const* const name = isLogarithm ? base->part(1) : base;
         const bool isUnset = name->isSymbol() && std::strlen(name->text()) > 1 &&
                              !IsAlsoLetter(name->text()) && !Kernel::running().values.get(name).expression &&
                              std::ranges::find(letters, ExprRef(name)) == letters.end() &&
                              !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
         const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();
         if (!function.empty() && !isDivisor(factors[i + 1]))
-            return isOneOf(logicalWords, name) ? remarkOnConditions() : remarkOnSpelling(function);
+            return isOneOf(logicalWords, name) ? remarkOnConditions()
+                                               : remarkOnSpelling(isLogarithm ? NameAsTyped(base) : function);
     }
     return std::nullopt;
 }
