@@ -465,7 +465,7 @@ bool IsFormula(ExprObject const* value)
 {
     if (value->isAtom())
         return !value->isString();
-    if (value->isPackedArray())
+    if (value->isPackedArray() || IsNameWithIndex(value))
         return true;
     if (value->isSparseArray())
         return false;
