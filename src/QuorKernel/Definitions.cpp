@@ -230,8 +230,9 @@ ExprRef refuseFunction(ExprObject const* target, ExprObject const* call)
 // gamma(v) = 1/sqrt(1 - v^2) makes no function, and gamma(1/2) would be another number than was meant.
 void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
 {
-    if (target->isAtom() || !target->head()->isSymbol() || target->length() != 1 ||
-        !target->part(1)->isSymbol() || !ContainsLetter(value, target->part(1)))
+    const std::vector<ExprRef> letters = ArgumentsOf(target);
+    if (!target->head()->isSymbol() || !std::ranges::all_of(letters, &ExprObject::isSymbol, &ExprRef::get) ||
+        !ContainsAnyLetter(value, letters))
         return;
     const std::string_view name = target->head()->text();
     if (IsSystemName(name) && NameInBooks(name).empty())
