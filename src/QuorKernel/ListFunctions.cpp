@@ -452,12 +452,11 @@ ExprRef writtenForm(ExprObject const* written, ExprRef const& value, ExprObject 
 {
     std::vector<ExprRef> letters, values;
     for (ExprRef const& rule : given->isList() ? ArgumentsOf(given) : std::vector{ExprRef(given)})
-        if (isReplacement(rule.get())) {
+        if (isReplacement(rule.get()) && rule->part(2)->isList()) {
             letters.emplace_back(rule->part(1));
             values.emplace_back(rule->part(2));
         }
-    const auto isList = [](ExprRef const& value) { return value->isList(); };
-    if (std::ranges::none_of(values, isList))
+    if (letters.empty())
         return nullptr;
     const Temporarily whole(Kernel::running().values.takesAsWritten, true);
     const auto form = MakeWrittenForm(EvaluateInFrontEnd(written, data), letters, value);

@@ -108,11 +108,13 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
 {
     const auto isNumber = [&](ExprRef const& letter) { return needsNumber(formula.get(), letter); };
     const auto isList = [&](ExprRef const& letter) { return isAddedToList(formula.get(), letter); };
-    if (std::ranges::any_of(letters, isNumber))
+    if (!letters.empty() && std::ranges::all_of(letters, isNumber))
         return nullptr;
     std::vector<ExprRef> inner = LettersBeside(letters, formula.get()), divisors;
     if (!inner.empty())
         addDivisors(value.get(), divisors);
+    if (std::ranges::any_of(letters, isNumber)) // what is given for q in sum(q^k, k, 0, n) is none with k
+        inner.clear();
     return std::make_shared<WrittenForm const>(
         WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner),
                     holdsMatrix(value) || std::ranges::any_of(letters, isList),
