@@ -584,8 +584,8 @@ static bool isRange(ExprObject const* call, int part)
 {
     constexpr std::string_view ranged[] = {"Integrate", "NIntegrate", "Product", "Sum", "Table"};
     return part > 1 && call->part(part)->isList() && call->part(part)->length() > 1 &&
-           call->part(part, 1)->isSymbol() && call->head()->isSymbol() &&
-           std::ranges::count(ranged, std::string_view(call->head()->text())) > 0;
+           (call->part(part, 1)->isSymbol() || IsNameWithIndex(call->part(part, 1))) &&
+           call->head()->isSymbol() && std::ranges::count(ranged, std::string_view(call->head()->text())) > 0;
 }
 
 static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<ExprRef const> arguments)
@@ -611,7 +611,7 @@ ExprRef WithLettersBeside(ExprRef const& formula, std::span<ExprRef const> numbe
                 return ContainsLetter(number.get(), range->part(1));
             }))
             continue;
-        const ExprRef other = MakeSymbolExpr(std::string(range->part(1)->text()) + '$');
+        const ExprRef other = MakeSymbolExpr(NameAsTyped(range->part(1)) + '$');
         ExprObject const *const from[] = {range->part(1)}, *const to[] = {other.get()};
         result = ExprReplacePart(ReplaceLetters(result, from, to), i, ExprReplacePart(range, 1, other));
     }

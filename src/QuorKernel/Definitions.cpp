@@ -77,13 +77,16 @@ ExprRef withPlacesOfDerivatives(ExprObject const* target, ExprObject const* body
         body, [target](ExprObject const* part) { return withPlacesOfDerivatives(target, part); });
     if (!formula->isCallOf("D"))
         return formula;
-    for (ExprRef const& letter : LettersOfCall(formula.get()))
-        if (ContainsLetter(target, letter.get())) {
-            const ExprRef own = MakeSymbolExpr(std::string(letter->text()) + "$$");
-            ExprObject const *const from = letter.get(), *const to = own.get();
-            formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&from, 1}, {&to, 1}),
-                                       MakeFunctionExpr(Symbol::Rule, own, letter));
-        }
+    const std::vector<ExprRef> letters = LettersOfCall(formula.get());
+    for (int i = 1; i <= target->length(); ++i) {
+        ExprObject const* const parameter = target->part(i, 1);
+        if (std::ranges::find(letters, VariableNamed(parameter)) == letters.end())
+            continue;
+        const ExprRef own = MakeSymbolExpr(NameAsTyped(parameter) + "$$");
+        ExprObject const* const to = own.get();
+        formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&parameter, 1}, {&to, 1}),
+                                   MakeFunctionExpr(Symbol::Rule, own, ExprRef(parameter)));
+    }
     return formula;
 }
 

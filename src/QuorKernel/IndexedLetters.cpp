@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr std::string_view variablePrefix = "Subscript`";
+
 void addCounters(ExprObject const* expression, std::vector<ExprRef>& counters)
 {
     if (expression->isAtom() || expression->isPackedArray())
@@ -163,7 +165,7 @@ ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs)
 {
     if (!IsNameWithIndex(call))
         return nullptr;
-    std::string name = std::string("Subscript`") + call->part(1)->text();
+    std::string name = std::string(variablePrefix) + call->part(1)->text();
     for (int i = 2; i <= call->length(); ++i) {
         const ExprRef index = staysAsItIs(call->part(i)) ? ExprRef(call->part(i)) : Evaluate(call->part(i));
         name += '`' + WriteForm(index.get(), BuiltinSymbol(Symbol::InputForm));
@@ -176,11 +178,20 @@ ExprRef VariableNamed(ExprObject const* name)
     return name->isSymbol() ? ExprRef(name) : VariableWithIndex(name);
 }
 
+// Whether it is x₁ itself, where the letter is the variable that holds its value.
+static bool isNamedBy(ExprObject const* letter, ExprObject const* expression)
+{
+    return letter->isSymbol() && std::string_view(letter->text()).starts_with(variablePrefix) &&
+           VariableWithIndex(expression) == letter;
+}
+
 bool ContainsLetter(ExprObject const* expression, ExprObject const* letter)
 {
     if (expression == letter || expression->isAtom() || expression->isPackedArray())
         return expression == letter;
     const bool hasIndex = IsNameWithIndex(expression);
+    if (hasIndex && isNamedBy(letter, expression))
+        return true;
     const std::vector<ExprRef> parts = ArgumentsOf(expression);
     return expression->head() == letter ||
            std::any_of(parts.begin() + hasIndex, parts.end(), [=](ExprRef const& part) {

@@ -351,7 +351,7 @@ public:
                                 [](ExprObject const* part) { return assigningNothing(ExprRef(part)); });
         // A sign = binds less tightly: x^2 /. x = 3.
         if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
-            call->part(1, 2)->isSymbol())
+            (call->part(1, 2)->isSymbol() || IsNameWithIndex(call->part(1, 2))))
             call = MakeFunctionExpr("ReplaceAll", call->part(1, 1),
                                     MakeFunctionExpr(Symbol::Equal, call->part(1, 2), call->part(2)));
         else if (call->isCallOf("ReplaceAll", 2))
