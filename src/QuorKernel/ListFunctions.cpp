@@ -390,9 +390,10 @@ ExprRef withFunction(ExprObject const* expression, ExprObject const* name, ExprO
 ExprRef withFunctionOf(ExprRef const& expression, ExprObject const* rule)
 {
     ExprObject const* const call = rule->part(1);
+    const auto isName = [](ExprObject const* part) { return part->isSymbol() || IsNameWithIndex(part); };
     if (!rule->isCallOf(Symbol::Equal, 2) || call->isAtom() || call->length() != 1 ||
-        !call->part(1)->isSymbol() || !call->head()->isSymbol() ||
-        SymbolClass(call->head()) != ExprSymbolClass::None || IsFunctionName(call->head()->text()))
+        !isName(call->part(1)) || !isName(call->head()) ||
+        SymbolClass(call->head()) != ExprSymbolClass::None || IsFunctionName(NameAsTyped(call->head())))
         return expression;
     const ExprRef slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
     ExprObject const *const from = call->part(1), *const to = slot.get();
