@@ -98,10 +98,15 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
     if (!answer->isCallOf(Symbol::Equal, 2))
         return letters;
     ExprObject const* const told = answer->part(1);
-    if (ExprRef letter = VariableNamed(told))
-        letters.push_back(std::move(letter));
-    else if (HasArguments(told) && told->head()->isSymbol() && !IsSystemName(told->head()->text()))
-        letters.emplace_back(told->head());
+    // y[t] tells it for each t.
+    std::vector<ExprRef> names = {told};
+    if (HasArguments(told) && !(told->head()->isSymbol() && IsSystemName(told->head()->text()))) {
+        names = ArgumentsOf(told);
+        names.emplace_back(told->head());
+    }
+    for (ExprRef const& name : names)
+        if (ExprRef letter = VariableNamed(name.get()))
+            letters.push_back(std::move(letter));
     return letters;
 }
 
