@@ -358,7 +358,8 @@ void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>&
         return void(letters.push_back(std::move(variable)));
     if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
         for (int i = 1; i <= (part->isList() && unknowns == Unknowns::All ? part->length() : 1); ++i)
-            addLetters(part->part(i), unknowns, letters);
+            addLetters(part->part(i), part->part(i)->isList() ? Unknowns::All : unknowns,
+                       letters); // {{x, y}}
     if (part->kind() == ExprKind::Function && !part->isList() && !part->isRule() && part->head()->isSymbol())
         letters.emplace_back(part->head()); // y[x]
 }
