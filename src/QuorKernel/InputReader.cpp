@@ -1161,7 +1161,7 @@ private:
         return true;
     }
 
-    // The half of 3½, what is typed as 2.5e-3, and the index of v_0.
+    // The half of 3½, what is typed as 2.5e-3 and 0xFF, and the index of v_0.
     bool isRestOfNumber(std::string const& token) const
     {
         const char beforeIndex = text.size() > 1 && text.ends_with('_') ? text[text.size() - 2] : ' ';
@@ -1170,6 +1170,7 @@ private:
             return true;
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (fractionIn(token) && isWholeNumber(before)) ||
+               (before == "0" && std::isalpha(static_cast<unsigned char>(token[0]))) ||
                (beginsExponent(token) && !before.empty() && numberBefore(before, before.size()) == before);
     }
 
