@@ -536,7 +536,7 @@ static std::vector<ExprRef> argumentsFor(AlgebraFunction const* function, ExprOb
 static bool isOrder(ExprObject const* call, int part)
 {
     constexpr int firstLetter = 2;
-    return call->hasHead("D") && part > firstLetter && call->part(part)->isSymbol() &&
+    return call->hasHead("D") && part > firstLetter && VariableNamed(call->part(part)) &&
            !ContainsLetter(call->part(1), call->part(part));
 }
 

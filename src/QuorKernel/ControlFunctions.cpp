@@ -124,7 +124,7 @@ ExprRef valueOfOpenCase(ExprObject const* part, EvaluationData& data)
 // called later, and steps of a program taken.
 ExprRef withValuesOfLetters(ExprObject const* part, EvaluationData& data)
 {
-    if (part->isSymbol() && !Kernel::running().values.get(part).isFunction())
+    if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
         return valueOf(part, data);
     if (part->isAtom() || part->isPackedArray() || !(IsFormula(part) || part->isCallOf("If")))
         return part;

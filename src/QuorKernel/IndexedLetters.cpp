@@ -212,6 +212,9 @@ ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* co
         std::ranges::find(from, expression.get()) != from.end())
         return ExprReplaceAll(expression, from, to);
     const bool hasIndex = IsNameWithIndex(expression.get());
+    for (std::size_t i = 0; hasIndex && i < from.size(); ++i)
+        if (isNamedBy(from[i], expression.get()))
+            return to[i];
     const ExprRef changed = ExprMapParts(expression.get(), [&](ExprObject const* part) {
         return hasIndex && IsLabel(part) ? ExprRef(part) : ReplaceLetters(part, from, to);
     });
