@@ -895,8 +895,12 @@ ExprRef WithExactValues(ExprObject const* value)
             return value;
         ExprRef exact = kernel.algebra.valueOf(value);
         bool isChosen = false;
-        if (exact)
+        if (exact) {
+            OpenSymbols open(kernel.values.open);
+            for (ExprRef const& letter : LettersToldBy(exact.get()))
+                open.add(letter.get());
             exact = withChosenCases(exact.get(), isChosen);
+        }
         if (isChosen && hasCalculation(exact.get()))
             exact = kernel.algebra.valueOf(exact.get());
         if (!exact)
