@@ -474,9 +474,12 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
     if (value->isAtom() || value->isPackedArray())
         return nullptr;
     OpenSymbols own(needless);
-    for (int i = 2; !value->isList() && i <= value->length(); ++i)
-        if (value->part(i)->isList() && value->part(i)->length() > 1)
-            own.add(value->part(i, 1));
+    for (int i = 2; !value->isList() && i <= value->length(); ++i) {
+        const std::vector<ExprRef> range =
+            value->part(i)->isList() ? ArgumentsOf(value->part(i)) : std::vector<ExprRef>();
+        if (range.size() > 1 && !ContainsLetter(range.back().get(), range.front().get())) // as in {n, 1, n}
+            own.add(range.front().get());
+    }
     // The letters of a formula may stay as they are, and what is put into it has a value.
     if (value->hasHead("ReplaceAll") && value->length() == 2)
         if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless);
