@@ -1233,10 +1233,11 @@
                (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at))))
                  (and value
                       (with-value (x at)
-                        (and (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (magnitude-of f)))) (stays-real f)
+                        (and (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (magnitude-of f)))) (every 'stays-real f-and-slope)
                              (every 'holds *assumptions*)))))))
         (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*)
                      (notany #'is-beyond (mapcan 'places-beside ends)) (notany #'is-beyond (turns-away (cdr best) f x)))
+         (f-and-slope (list f (slope-of f x))) ; at -2, x^x is real, and its slope is not
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
       (unless (constants-of (cdr best)) (setq *notes* (remove "conditional" *notes* :test 'equal :key 'car)))
       (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))
