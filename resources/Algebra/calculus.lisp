@@ -862,12 +862,19 @@
           ((or (null value) (has-noun value '%limit)) (setq value (limit-by-series f x at side))))
     (cond ((and value (not (is-no-limit value)) (is-limit value f x at side *is-generic*)) value)
           (*is-generic* nil)
-          ((or has-none (is-no-limit value)) (refuse "nolimit"))
+          ((or has-none (is-no-limit value)) (refuse (if (has-limit-for-some f x at side) "unsure" "nolimit")))
           (t (when value (ask-for-signs (make-list-of (list f at)) x (lambda () (is-limit value f x at side t))))
              (refuse "unsure")))))
 (defun is-no-limit (value) (member value '($und $ind $infinity)))
 ; Most functions have their limit as their value, whatever the letters in it are.
 (defun value-there (f x at side)
+; Maxima says that sqrt(a x^2) - 2 x has none, without asking for a.
+(defun has-limit-for-some (f x at side)
+  (let ((letters (remove x (variables-in (make-list-of (list f at))))) (found nil))
+    (flet ((put (e) (let ((*is-generic* t)) (dolist (v letters e) (setq e (maxima-substitute (divided (round (* 10 (get v 'point))) 10) v e))))))
+      (when letters
+        (at-points letters 4 (lambda () (let ((*is-generic* t)) (unless found (setq found (in-part-of-time (attempt (found-limit (put f) x (put at) side)))))))))
+      found)))
   (let ((value (and (not (member at '($inf $minf))) (attempt (plain (maxima-substitute at x f))))))
     (and value (is-limit value f x at side nil) value)))
 ; That of 0/0, which maxima takes for endless in (arctan(x + h) - arctan(x))/h.
