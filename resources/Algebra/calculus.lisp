@@ -910,8 +910,8 @@
                  (values (values-at distances))
                  (nearest (last (if (cdddr values) values (values-at '(1d-1 5d-2 2d-2 1d-2 5d-3 2d-3))) 2)))
             (cond ((null target))
-                  ((eq target '$inf) (when values (if (and (> (realpart (car (last values))) 2) (apply '<= (mapcar 'realpart values))) (incf good) (incf bad))))
-                  ((eq target '$minf) (when values (if (and (< (realpart (car (last values))) -2) (apply '>= (mapcar 'realpart values))) (incf good) (incf bad))))
+                  ((member target '($inf $minf))
+                   (when values (if (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values)) (incf good) (incf bad))))
                   ((cdr nearest)
                    (destructuring-bind (far near) (mapcar (lambda (v) (abs (- v target))) nearest)
                      (if (or (<= far (* 1d-3 (max (abs (real-at (number-before f))) (abs target)))) (< near (* 0.8d0 far))) (incf good) (incf bad))))))))
@@ -920,6 +920,10 @@
 
 ; Series.
 
+; Without an end, as ln(x) does: 5 - 1/x rises less and less.
+(defun grows-on (values)
+  (let ((steps (last (mapcar '- (cdr values) values) 2)))
+    (and (> (car (last values)) 2) (apply '<= values) (or (null (cdr steps)) (> (cadr steps) (* 0.7d0 (car steps)))))))
 (define |Series| (f range)
   (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|Series|))
   (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
