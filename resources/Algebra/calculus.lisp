@@ -801,18 +801,20 @@
 (define |Limit| (f place &rest options)
   (unless (and (is-call place 'rule 'mequal 'mlist) (cddr place)) (refuse "arguments" '|Limit|))
   (let* ((x (letter (cadr place))) (at (caddr place)) (side (side-of options)))
-    (with-options options
-      (let ((outcome (catch 'refused (list 'found (limit-at f x at side)))))
-        (cond ((eq (car outcome) 'found) (cadr outcome))
-              ((and (equal (car outcome) "nolimit") (member at '($inf $minf)) (is-for-whole-numbers f x))
-               (be-whole x)
-               (limit-at (resimplify f) x at side))
-              (t (apply 'refuse outcome)))))))
+    (with-options options (if (member at '($inf $minf)) (limit-of-turns f x at) (limit-at f x at side)))))
+; The sign of (-2)^n takes turns, and that of (-1)^(n (n + 1)/2) does so every second time: the limit is the same with each of the signs.
+(defun limit-of-turns (f x at)
+  (let ((limits (mapcar (lambda (turn) (limit-at turn x at nil))
+                        (remove-duplicates (loop for i from 8 to 15 collect (with-sign-of-turn f x i)) :test 'alike1))))
+    (if (every (lambda (other) (is-one-value other (car limits))) (cdr limits)) (car limits) (refuse "nolimit"))))
 ; Powers of what can be negative are real for whole exponents alone.
-(defun is-for-whole-numbers (f x)
-  (and (consp f)
-       (or (and (is-call f 'mexpt) (not (freeof x (caddr f))) (freeof x (cadr f)) (not (eql (lasting-sign (cadr f)) 1)))
-           (some (lambda (part) (is-for-whole-numbers part x)) (cdr f)))))
+(defun with-sign-of-turn (f x i)
+  (cond ((or (atom f) (freeof x f)) f)
+        ((and (is-call f 'mexpt) (freeof x (cadr f)))
+         (let ((sign (lasting-sign (cadr f))) (count (maxima-substitute i x (caddr f))))
+           (unless (eql sign 1) (be-whole x))
+           (if (and (eql sign -1) (integerp count)) (times (expt -1 (mod count 2)) (raised (difference (cadr f)) (caddr f))) f)))
+        (t (simplifya (cons (list (caar f)) (mapcar (lambda (part) (with-sign-of-turn part x i)) (cdr f))) nil))))
 (know-name '|Direction|)
 (defun side-of (options)
   (let* ((option (find (variable-of '|Direction|) options :key (lambda (o) (and (consp o) (cadr o)))))
@@ -827,7 +829,8 @@
              (cond ((and above (not below)) (one-limit f x at '$plus))
                    ((and below (not above)) (one-limit f x at '$minus))
                    (t (let ((right (one-limit f x at '$plus)) (left (one-limit f x at '$minus)))
-                        (if (or (alike1 left right) (are-same left right)) right (refuse "nolimit-sides" (from-maxima (make-list-of (list left right))))))))))))
+                        (if (is-one-value left right) right (refuse "nolimit-sides" (from-maxima (make-list-of (list left right))))))))))))
+(defun is-one-value (a b) (or (alike1 a b) (are-same a b)))
 
 (defun place-beside (at side h) (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (let ((p (number-at at))) (and p (+ p (* side h)))))))
 ; Where it has no number, as where that is too large for one, it may still be defined. With x > 0 nothing lies below 0.
@@ -865,9 +868,6 @@
           ((or has-none (is-no-limit value)) (refuse (if (has-limit-for-some f x at side) "unsure" "nolimit")))
           (t (when value (ask-for-signs (make-list-of (list f at)) x (lambda () (is-limit value f x at side t))))
              (refuse "unsure")))))
-(defun is-no-limit (value) (member value '($und $ind $infinity)))
-; Most functions have their limit as their value, whatever the letters in it are.
-(defun value-there (f x at side)
 ; Maxima says that sqrt(a x^2) - 2 x has none, without asking for a.
 (defun has-limit-for-some (f x at side)
   (let ((letters (remove x (variables-in (make-list-of (list f at))))) (found nil))
@@ -875,6 +875,9 @@
       (when letters
         (at-points letters 4 (lambda () (let ((*is-generic* t)) (unless found (setq found (in-part-of-time (attempt (found-limit (put f) x (put at) side)))))))))
       found)))
+(defun is-no-limit (value) (member value '($und $ind $infinity)))
+; Most functions have their limit as their value, whatever the letters in it are.
+(defun value-there (f x at side)
   (let ((value (and (not (member at '($inf $minf))) (attempt (plain (maxima-substitute at x f))))))
     (and value (is-limit value f x at side nil) value)))
 ; That of 0/0, which maxima takes for endless in (arctan(x + h) - arctan(x))/h.
@@ -917,13 +920,13 @@
                      (if (or (<= far (* 1d-3 (max (abs (real-at (number-before f))) (abs target)))) (< near (* 0.8d0 far))) (incf good) (incf bad))))))))
       only-positive)
     (and (> good 0) (= bad 0))))
-
-; Series.
-
 ; Without an end, as ln(x) does: 5 - 1/x rises less and less.
 (defun grows-on (values)
   (let ((steps (last (mapcar '- (cdr values) values) 2)))
     (and (> (car (last values)) 2) (apply '<= values) (or (null (cdr steps)) (> (cadr steps) (* 0.7d0 (car steps)))))))
+
+; Series.
+
 (define |Series| (f range)
   (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|Series|))
   (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
@@ -1234,6 +1237,7 @@
   (let* ((x (letter (car (letters-of-space variable))))
          (conditions (loop for fact in *assumptions* when (and (is-inequality fact) (involves fact x)) collect (difference-of fact)))
          (ends (mapcan (lambda (e) (real-zeros e x *far-places*)) conditions))
+         (f-and-slope (list f (slope-of f x))) ; at -2, x^x is real, and its slope is not
          (places (mapcan (lambda (e) (solved-places e x)) (append (slopes-of f x) (edges-in f x) conditions)))
          (found (loop for (place) in places
                       append (loop for at in (places-of-one-value place f x) for value = (attempt (maxima-substitute at x f))
@@ -1248,7 +1252,6 @@
                              (every 'holds *assumptions*)))))))
         (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*)
                      (notany #'is-beyond (mapcan 'places-beside ends)) (notany #'is-beyond (turns-away (cdr best) f x)))
-         (f-and-slope (list f (slope-of f x))) ; at -2, x^x is real, and its slope is not
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
       (unless (constants-of (cdr best)) (setq *notes* (remove "conditional" *notes* :test 'equal :key 'car)))
       (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))
