@@ -73,7 +73,7 @@
           (t (maxima-substitute at x slopes)))))
 (defun slope-at (f x at)
   (flet ((from (side name)
-           (let* ((rise (difference (branch-at f x (place-beside at side 1d-6)) (value-of-branch f x at)))
+           (let* ((rise (difference (branch-beside f x at side) (value-of-branch f x at)))
                   (outcome (catch 'refused (list 'found (one-limit (divided rise (difference x at)) x at name)))))
              (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) '$und))))
     (let ((slope (from 1 '$plus))) (if (eq (compare-values slope (from -1 '$minus)) 'yes) slope '$und))))
@@ -120,6 +120,10 @@
                      (%signum (round (signum inside)))
                      ($floor (floor inside)) ($ceiling (ceiling inside))
                      (t (if (< inside 0) 0 1)))))))))
+; Near 0, floor(1/x) has no formula that stays.
+(defun branch-beside (f x at side)
+  (let ((branches (mapcar (lambda (h) (branch-at f x (place-beside at side h))) '(1d-6 0.39d-6 0.23d-6))))
+    (if (every (lambda (other) (alike1 other (car branches))) (cdr branches)) (car branches) f)))
 (defun branch-far-out (f x at)
   (if (has-known-turns f x (lambda (turn) (is-polynomial-fraction turn x))) (branch-at f x (if (eq at '$inf) 1d9 -1d9)) f))
 (define |If| (condition then else) (list '(piecewise simp) (make-list-of (list (make-list-of (list then condition)))) else))
@@ -845,7 +849,15 @@
 
 (defun one-limit (f x at side)
   (cond ((member at '($inf $minf)) (setq f (branch-far-out f x at)))
-        ((and (real-at at) (has-known-turns f x)) (setq f (branch-at f x (place-beside at (if (eq side '$minus) -1 1) 1d-6)))))
+        ((and (real-at at) (has-known-turns f x)) (setq f (branch-beside f x at (if (eq side '$minus) -1 1)))))
+  (let ((step (step-in f x))) (if step (limit-beside-step step f x at side) (smooth-limit f x at side))))
+; floor(x) is x and some letter that is never large: floor(x)/x has the limit that it has for any letter.
+(defun step-in (f x)
+  (unless (or (atom f) (freeof x f)) (if (is-call f '$floor '$ceiling '%round) f (some (lambda (part) (step-in part x)) (cdr f)))))
+(defun limit-beside-step (step f x at side)
+  (let* ((letter (letter-for step)) (outcome (catch 'asked (list (one-limit (resimplify (put-letter step (plus (cadr step) letter) f)) x at side)))))
+    (if (or (cdr outcome) (involves (car outcome) letter)) (refuse "unsure") (car outcome))))
+(defun smooth-limit (f x at side)
   ; What is found for positive letters often holds for all, or does with sqrt(a^2) as it is; only otherwise somebody is asked.
   ; Maxima doesn't see n^n e^-n in (n/e)^n.
   (flet ((generic ()
