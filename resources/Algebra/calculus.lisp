@@ -898,7 +898,7 @@
     (unless (or (null whole) (freeof x below) (member at '($inf $minf)))
       (loop repeat 3
             do (setq above (slope-of above x) below (slope-of below x))
-            while (and above below)
+            while (and above below (not (eql below 0)))
             thereis (attempt (plain (maxima-substitute at x (divided above below))))))))
 (defun limit-by-series (f x at side)
   (declare (ignore side))
