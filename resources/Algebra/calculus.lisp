@@ -855,8 +855,9 @@
 (defun step-in (f x)
   (unless (or (atom f) (freeof x f)) (if (is-call f '$floor '$ceiling '%round) f (some (lambda (part) (step-in part x)) (cdr f)))))
 (defun limit-beside-step (step f x at side)
-  (let* ((letter (letter-for step)) (outcome (catch 'asked (list (one-limit (resimplify (put-letter step (plus (cadr step) letter) f)) x at side)))))
-    (if (or (cdr outcome) (involves (car outcome) letter)) (refuse "unsure") (car outcome))))
+  (let ((letter (letter-for step)) (value nil))
+    (catch 'asked (catch 'refused (setq value (one-limit (resimplify (put-letter step (plus (cadr step) letter) f)) x at side))))
+    (if (and value (not (involves value letter))) value (refuse "unsure"))))
 (defun smooth-limit (f x at side)
   ; What is found for positive letters often holds for all, or does with sqrt(a^2) as it is; only otherwise somebody is asked.
   ; Maxima doesn't see n^n e^-n in (n/e)^n.
@@ -877,10 +878,17 @@
           ((or (null value) (has-noun value '%limit)) (setq value (limit-by-series f x at side))))
     (cond ((and value (not (is-no-limit value)) (is-limit value f x at side *is-generic*)) value)
           (*is-generic* nil)
-          ((or has-none (is-no-limit value)) (refuse (if (has-limit-for-some f x at side) "unsure" "nolimit")))
+          ((or has-none (is-no-limit value)) (refuse (if (or (moves-on f x at side) (has-limit-for-some f x at side)) "unsure" "nolimit")))
           (t (when value (ask-for-signs (make-list-of (list f at)) x (lambda () (is-limit value f x at side t))))
              (refuse "unsure")))))
-; Maxima says that sqrt(a x^2) - 2 x has none, without asking for a.
+; Maxima says that x e^sin(x) has none, which is larger everywhere far out than before.
+(defun moves-on (f x at side)
+  (flet ((values-at (distance)
+           (loop for i from 1 to 24 for p = (place-beside at (if (eq side '$minus) -1 1) (* distance (+ 1 (* 0.137d0 i))))
+                 for value = (and p (value-where f x p)) when value collect value)))
+    (let ((far (values-at 1d-2)) (near (values-at 1d-4)))
+      (and far near (or (> (reduce 'min near) (reduce 'max far)) (< (reduce 'max near) (reduce 'min far)))))))
+; Nor has sqrt(a x^2) - 2 x one for it, without a question for a.
 (defun has-limit-for-some (f x at side)
   (let ((letters (remove x (variables-in (make-list-of (list f at))))) (found nil))
     (flet ((put (e) (let ((*is-generic* t)) (dolist (v letters e) (setq e (maxima-substitute (divided (round (* 10 (get v 'point))) 10) v e))))))
