@@ -441,19 +441,17 @@
                    (if value (setq sum (plus sum value)) (return-from integral-in-pieces nil))))
         sum))))
 
-; That of max(x - q, 0), which turns at q alone, wherever that lies: between the ends or beyond one of them.
+; That of max(x - q, 0), which turns at q alone, wherever that lies: what is below q goes from min(0, q) to min(1, q), and
+; the rest from max(0, q) to max(1, q).
 (defun integral-beside-place (f x from to)
-  (let ((places (places-of-turns f x)))
-    (when (and places (null (cdr places)) (variables-in (car places)))
-      (let* ((low (if (eq from '$minf) (car places) (simplifya (list '($max) (car places) from) nil)))
-             (border (if (eq to '$inf) low (simplifya (list '($min) low to) nil))) (parts nil))
-        (at-points (remove x (variables-in f)) 1
-          (lambda ()
-            (setq parts (loop for side in '(-1 1) for (a b) in (list (list from border) (list border to))
-                              for piece = (branch-at f x (+ (real-at (car places)) side))
-                              for whole = (if (freeof x piece) (times piece x) (known-antiderivative piece x))
-                              collect (and whole (difference-at-ends whole x a b))))))
-        (and parts (notany 'null parts) (sum-of-all parts))))))
+  (let* ((places (places-of-turns f x)) (place (car places)) (parts nil))
+    (when (and places (null (cdr places)) (variables-in place))
+      (flet ((part (side function far)
+               (flet ((end (at) (cond ((eq at far) at) ((member at '($inf $minf)) place) (t (simplifya (list (list function) place at) nil)))))
+                 (let* ((piece (branch-at f x (+ (real-at place) side))) (whole (if (freeof x piece) (times piece x) (known-antiderivative piece x))))
+                   (and whole (difference-at-ends whole x (end from) (end to)))))))
+        (at-points (remove x (variables-in f)) 1 (lambda () (setq parts (list (part -1 '$min '$minf) (part 1 '$max '$inf))))))
+      (and parts (notany 'null parts) (sum-of-all parts)))))
 ; Of those that are linear in x, whatever letters they have; nil where there are others.
 (defun places-of-turns (f x)
   (flet ((place (turn)
