@@ -742,7 +742,17 @@
     (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
       (setq value (or (integral-that-agrees f x from to) (integral-of-smooth f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
-    (if value (without-needless-i (simplest value)) (refuse "unsure"))))
+    (unless value (refuse "unsure"))
+    (when (diverges-somewhere f x from to) (note "convergent"))
+    (without-needless-i (simplest value))))
+; As that of 1/(a x + b) from 0 to 1 does where a and b have other signs, though few points show it.
+(defun diverges-somewhere (f x from to)
+  (at-points (remove x (variables-in (make-list-of (list f from to)))) 40
+    (lambda ()
+      (let ((a (real-at from)) (b (real-at to)))
+        (when (and a b (/= a b) (breaks-between f x (min a b) (max a b)) (eq (catch 'refused (number-of-integral f x from to)) 'diverges))
+          (return-from diverges-somewhere t)))))
+  nil)
 
 ; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
 ; is, needs none.

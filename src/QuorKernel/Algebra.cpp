@@ -231,7 +231,7 @@ constexpr MessageText messages[] = {
     {"complex-letter", "Letters are real numbers. A complex one is written x + I y."},
     {"condition", "{1} is no condition, as 0 < x < 5 is."},
     {"conditional", "This solves the equation only where the letters have suitable values."},
-    {"convergent", "The sum has this value wherever it is finite."},
+    {"convergent", "This is the value wherever it is finite."},
     {"real-roots", "This holds where all roots in it are real numbers."},
     {"decimals", "There is no formula for this. These are its decimal numbers."},
     {"depends", "This depends on whether {1}. Say what holds: $Assumptions = {1}."},
