@@ -1039,7 +1039,7 @@
             (and (notany 'null sums) (simplest (sum-of-all sums) :deep t)))))))
 (defun closed-sum-of-all (f k from to)
   (need "simplify_sum")
-  (let* ((*is-generic* t)
+  (let* ((*is-generic* t) ($gamma_expand t) ; 1/n! from 2 on: e - 2
          (value (or (let ((v (attempted '$simplify_sum (list '(%sum simp) f k from to)))) (and v (not (has-noun v '%sum)) v))
                     (let (($simpsum t)) (let ((v (attempted '$nusum f k from to))) (and v (not (has-noun v '%sum)) v))))))
     (and value (with-plain-powers (simplest (plain value) :deep t)))))
@@ -1080,7 +1080,7 @@
   (multiple-value-bind (number is-sure) (number-of-sum f k from)
     (when (eq number 'diverges) (refuse "diverges"))
     (let ((value (in-time (or (rest-of-sum f k from) (closed-sum f k from '$inf)))))
-      (cond ((and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5))) value)
+      (cond ((and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5)) (can-be-shown value)) value)
             ((and number (recognised number is-sure)))
             (is-sure (note "decimals") (setq *has-decimals* t) number)
             (t (refuse "unsure"))))))
