@@ -1054,14 +1054,15 @@
 (defun is-sum-for-all (value f k from to operation)
   (or (is-sum value f k from to operation nil)
       (ask-for-signs (make-list-of (list f from to)) k (lambda () (is-sum value f k from to operation t)))))
-; With numbers for the bounds, term by term.
+; With numbers for the bounds, term by term: from 2 to n - 1 there are some, also where it is said as from m.
 (defun is-sum (value f k from to operation only-positive)
   (let ((good 0) (bad 0) (least (if (integerp from) (max from 0) 0))
         (letters (remove k (variables-in (make-list-of (list f from to))))))
     (dolist (size '(3 4 7))
       (at-points letters (if only-positive 2 8)
         (lambda ()
-          (dolist (bound (variables-in (make-list-of (list from to)))) (setf (get bound 'point) (float (+ least size) 1d0)))
+          (dolist (bound (variables-in from)) (setf (get bound 'point) 2d0))
+          (dolist (bound (variables-in to)) (setf (get bound 'point) (float (+ least size) 1d0)))
           (let* ((a (real-at from)) (b (real-at to)) (at (number-at value))
                  (terms (and a b (< (- b a) 5000)
                              (loop for i from (round a) to (round b) collect (with-value (k (float i 1d0)) (number-at f))))))
