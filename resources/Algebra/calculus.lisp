@@ -1044,9 +1044,10 @@
                     (let (($simpsum t)) (let ((v (attempted '$nusum f k from to))) (and v (not (has-noun v '%sum)) v))))))
     (and value (with-plain-powers (simplest (plain value) :deep t)))))
 
-; (1/q)^n is q^-n, for whole n.
+; (1/q)^n is q^-n, for whole n, and the sine of n times the angle of cos(x) + i sin(x) that of n x.
 (defun with-plain-powers (e)
   (cond ((atom e) e)
+        ((and (is-call e '%atan2 '$atan2) (is-call (cadr e) '%sin) (alike1 (caddr e) (call-of '%cos (cadadr e)))) (cadadr e))
         ((and (is-call e 'mexpt) (is-call (cadr e) 'mexpt) (integerp (caddr (cadr e))))
          (raised (with-plain-powers (cadr (cadr e))) (times (caddr (cadr e)) (caddr e))))
         (t (simplifya (cons (list (caar e)) (mapcar 'with-plain-powers (cdr e))) nil))))
