@@ -380,7 +380,7 @@
 
 ; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
 ; doesn't wait long for one.
-(defun integral-of-numbers (f x from to)
+(defun integral-of-numbers (f x from to &aux (*doubt* 0d0))
   (multiple-value-bind (number is-sure size) (number-of-integral f x from to)
     (when (eq number 'diverges) (refuse "diverges"))
     (let ((*is-generic* t)
@@ -394,7 +394,7 @@
       (return-from integral-of-numbers (simplest (or (in-time (integral-by-limit f x from to)) (refuse "unsure")))))
     (unless *has-decimals* (note "decimals"))
     (setq *has-decimals* t)
-    (maxima-number number)))
+    (maxima-number (in-sure-digits number))))
 
 ; Maxima looks for that of e^(-10 x) sin(50 x)^2 for half a minute, and knows the antiderivative at once.
 (defun integral-candidates (f x from to)
@@ -716,21 +716,25 @@
     (when (or fades (become-smaller (nreverse sizes)))
       (multiple-value-bind (value is-sure) (drawn-to-limit (nreverse sums)) (values value (and is-sure are-sure) t)))))
 
-; Wynn's epsilon algorithm. Sure where its last values agree. A sum that stands still has yet to arrive where other
-; terms follow, as every second one of a square wave.
+; Wynn's epsilon algorithm. Sure where values of two of its rows agree; the best one differs least from those beside it. A sum
+; that stands still has yet to arrive where other terms follow, as every second one of a square wave.
 (defun drawn-to-limit (sums)
-  (let* ((row (without-rests sums)) (below (mapcar (constantly 0d0) (cons 0 row))) (best (car (last sums))) (former nil) (depth 0))
-    (unless (cdr row) (return-from drawn-to-limit (values best t)))
-    (loop while (cdr row)
-          do (let ((next (loop for (a b) on row for under in (cdr below) while b
-                               collect (if (= a b) (return-from drawn-to-limit (if (evenp depth) (values a t) (values best nil)))
-                                           (+ under (/ 1 (- b a)))))))
-               (setq below row row next)
-               (incf depth)
-               (when (evenp depth)
-                 (setq former best best (car (last row)))
-                 (when (and former (is-near former best 1d-9)) (return-from drawn-to-limit (values best t))))))
-    (values best nil)))
+  (let* ((row (without-rests sums)) (below (mapcar (constantly 0d0) (cons 0 row))) (noise (* 1d-14 (reduce 'max sums :key 'abs)))
+         (best (car (last sums))) (former best) (off nil) (depth 0) (is-sure (null (cdr row))))
+    (flet ((end () (return-from drawn-to-limit (if is-sure (surely best (+ noise (or off 0))) best))))
+      (loop while (cdr row)
+            do (let ((next (loop for (a b) on row for under in (cdr below) while b
+                                 collect (cond ((/= a b) (+ under (/ 1 (- b a))))
+                                               ((evenp depth) (setq best a off 0 is-sure t) (end))
+                                               (t (end))))))
+                 (setq below row row next)
+                 (incf depth)
+                 (when (evenp depth)
+                   (let* ((value (car (last row))) (distance (loop for other in (cons former (last row 7)) maximize (abs (- value other)))))
+                     (when (is-near former value 1d-9) (setq is-sure t))
+                     (when (or (null off) (and (cdr row) (< distance off))) (setq best value off distance))
+                     (setq former value)))))
+      (end))))
 (defun without-rests (sums)
   (let ((size (reduce 'max sums :key 'abs)))
     (loop for former = nil then sum for sum in sums unless (and former (is-near sum former 1d-15 size)) collect sum)))
@@ -804,9 +808,9 @@
 
 (define |NIntegrate| (f range)
   (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|NIntegrate|))
-  (setq *has-decimals* t)
+  (setq *has-decimals* t *doubt* 0d0)
   (multiple-value-bind (number is-sure) (number-of-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
-    (cond ((eq number 'diverges) (refuse "diverges")) (is-sure number) (t (refuse "unsure")))))
+    (cond ((eq number 'diverges) (refuse "diverges")) (is-sure (in-sure-digits number)) (t (refuse "unsure")))))
 
 ; Limits.
 
@@ -1078,13 +1082,13 @@
       (cond (letters (or (sure (closed-sum f k from '$inf)) (sure (rest-of-sum f k from)) (refuse "unsure")))
             ((eql factor 1) (infinite-sum-of-numbers f k from))
             (t (times factor (infinite-sum-of-numbers (divided f factor) k from)))))))
-(defun infinite-sum-of-numbers (f k from)
+(defun infinite-sum-of-numbers (f k from &aux (*doubt* 0d0))
   (multiple-value-bind (number is-sure) (number-of-sum f k from)
     (when (eq number 'diverges) (refuse "diverges"))
     (let ((value (in-time (or (rest-of-sum f k from) (closed-sum f k from '$inf)))))
       (cond ((and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5)) (can-be-shown value)) value)
             ((and number (recognised number is-sure)))
-            (is-sure (note "decimals") (setq *has-decimals* t) number)
+            (is-sure (note "decimals") (setq *has-decimals* t) (in-sure-digits number))
             (t (refuse "unsure"))))))
 
 ; Near a large number there is always such a fraction.
@@ -1129,13 +1133,27 @@
            ; The terms e^(-n/10^6) have yet to fall: their sum is finite, but not found in numbers.
            (let ((beyond (largest-of-terms term (expt 10 15)))) (if (and beyond (< beyond (* 0.9d0 (third far)))) nil 'diverges)))
           (t (let ((sum 0d0) (sums nil) (sizes nil))
-               (loop for i from 0 to 40
+               (loop for i from 0 to 340 ; sin(n/3)/n^2 has its limit in 40 sums far out, not in the first ones
                      do (let ((v (funcall term (+ from i))))
                           (unless v (return-from number-of-real-sum nil))
-                          (incf sum v) (push sum sums) (push (abs v) sizes)))
-               (if (and (/= (first sums) 0) (is-near (first sums) (nth 20 sums) 1d-15)) (values (first sums) t)
-                   (if (is-of-one-sign term from) (slow-sum term from)
-                       (and (become-smaller (nreverse sizes)) (drawn-to-limit (nreverse sums))))))))))
+                          (incf sum v) (push sum sums) (push (abs v) sizes))
+                        (when (>= i 40)
+                          (cond ((and (/= sum 0) (is-near sum (nth 20 sums) 1d-15)) (return-from number-of-real-sum (values sum t)))
+                                ((and (= i 40) (is-of-one-sign term from))
+                                 (multiple-value-bind (value is-sure) (sum-by-integral f k from)
+                                   (return-from number-of-real-sum (if is-sure (values value t) (slow-sum term from))))))))
+               (and (become-smaller (nreverse sizes)) (drawn-to-limit (nreverse (subseq sums 0 41)))))))))
+; After Gregory: all terms from a place on are the integral from there and a half of the first term, but for some of the
+; differences between them. Smooth ones have the same sum by any two places, and cos(pi n)^2/n^2 has not.
+(defun sum-by-integral (f k from)
+  (flet ((sum-by (place)
+           (let ((terms (loop for i from from to (+ place 6) collect (or (with-value (k (float i 1d0)) (real-at f)) (return-from sum-by-integral nil)))))
+             (multiple-value-bind (rest is-sure) (number-of-real-integral f k place '$inf)
+               (unless is-sure (return-from sum-by-integral nil))
+               (loop with following = (nthcdr (- place from) terms) for part in '(1/2 -1/12 1/24 -19/720 3/160 -863/60480)
+                     do (incf rest (* part (car following))) (setq following (loop for (a b) on following while b collect (- b a))))
+               (+ rest (reduce '+ terms :end (- place from)))))))
+    (let ((near (sum-by (+ from 100))) (far (sum-by (+ from 200)))) (if (is-near near far 1d-9) (surely far (- far near))))))
 ; Times its place, of a few beside each other, since some may be nothing.
 (defun largest-of-terms (term from)
   (let ((sizes (loop for i from from repeat 12 collect (let ((v (funcall term i))) (and v (* i (abs v)))))))
@@ -1150,13 +1168,13 @@
   (let ((rows nil) (sums nil) (sum 0d0) (i from) (previous nil))
     (loop for level from 3 to most-doublings
           do (loop while (< i (+ from (expt 2 level))) do (let ((v (funcall term i))) (unless v (return-from slow-sum nil)) (incf sum v)) (incf i))
-             (when (and previous (/= sum 0) (is-near sum (car previous) 1d-14)) (return-from slow-sum (values sum t)))
+             (when (and previous (/= sum 0) (is-near sum (car previous) 1d-14)) (return-from slow-sum (surely sum (- sum (car previous)))))
              (push sum sums)
              (let ((row (list sum)) (power 2d0))
                (dolist (former previous) (push (/ (- (* power (car row)) former) (- power 1)) row) (setq power (* power 2)))
                (setq row (nreverse row))
                (when (and previous (/= sum 0) (> level 7) (is-near (car (last row)) (car (last previous)) 1d-11))
-                 (return-from slow-sum (values (car (last row)) t)))
+                 (return-from slow-sum (surely (car (last row)) (- (car (last row)) (car (last previous))))))
                (setq previous row)
                (push (car (last row)) rows)))
     ; Those of n^(-3/2) come by other powers of 2, which are found as well.

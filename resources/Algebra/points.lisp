@@ -331,6 +331,14 @@
          (not (and (can-jump both) (has-noun both '%sin '%cos '%tan '%cot '%sec '%csc) (eq (apply 'compare-values a b :is-far t options) 'no))))))
 (defun can-jump (e) (and (consp e) (or (is-call e '%atan '%asin '%acos '%log 'mabs) (is-radical e) (some 'can-jump (cdr e)))))
 
+; How far the numbers that were found may be off: only the digits that are right are shown.
+(defvar *doubt* 0d0)
+(defun surely (value off) (incf *doubt* (abs off)) (values value t))
+(defun in-sure-digits (number)
+  (let* ((off (max *doubt* (* 1d-15 (abs number)))) (place (if (zerop off) 0 (ceiling (log (* 2 off) 10)))))
+    (flet ((rounded (part) (read-from-string (format nil "~dd~d" (round (rational part) (expt 10 place)) place))))
+      (if (complexp number) (complex (rounded (realpart number)) (rounded (imagpart number))) (rounded number)))))
+
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
 ; values are compared. Both ends may be singular: the points crowd there, the closer the more of x^-0.9 is still missing.
 (defun sum-of-level (function a b step odd-only)
@@ -349,9 +357,12 @@
     (values (* half sum) (* half size))))
 (defun integral-over (function a b)
   (catch 'no-integral
-    (let ((step 0.5d0) (total 0d0) (total-size 0d0) (value nil))
+    (let ((step 0.5d0) (total 0d0) (total-size 0d0) (value nil) (former-change 1d0))
       (dotimes (level 7 (values value nil (* step total-size)))
         (multiple-value-bind (sum size) (sum-of-level function a b step (> level 0)) (incf total sum) (incf total-size size))
-        (let ((next (* step total)) (size (* step total-size)))
-          (when (and (> level 2) (<= (abs (- next value)) (* 1d-10 size))) (return (values next t size)))
-          (setq value next step (if (< level 6) (/ step 2) step)))))))
+        (let* ((next (* step total)) (size (* step total-size)) (change (if (and value (> size 0)) (/ (abs (- next value)) size) 0d0)))
+          ; The next level would have as many times the digits as this one has of those before, and at most twice.
+          (when (and (> level 2) (<= change 1d-10))
+            (surely next (if (< 1d-16 change former-change 1) (* size (expt change (min 2 (/ (log change) (log former-change))))) 0))
+            (return (values next t size)))
+          (setq former-change change value next step (if (< level 6) (/ step 2) step)))))))
