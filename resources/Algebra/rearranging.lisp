@@ -378,7 +378,9 @@
 
 ; Assumptions -> a > 0 holds for one calculation.
 (defmacro with-options (options &body body)
-  `(let ((*assumptions* *assumptions*)) (take-options ,options) ,@body))
+  `(let ((*assumptions* *assumptions*) (*answered* *answered*))
+     (attempted '$supcontext (gensym))
+     (unwind-protect (progn (take-options ,options) ,@body) (attempted '$killcontext $context))))
 (defun take-options (options)
   (dolist (option options)
     (cond ((number-at option) (refuse "condition" (from-maxima option)))
