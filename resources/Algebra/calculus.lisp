@@ -238,10 +238,13 @@
                                   collect (make-list-of (list (next piece) condition)) do (setq border (caddr condition))))
               (next (caddr cases)))))))
 
-; An antiderivative of 1/(2 + cos(x)) is known by the tangent of x/2, and would jump at pi. This one turns on there.
+; An antiderivative of 1/(2 + cos(x)) is known by the tangent of x/2, and would jump at pi. This one turns on there. And
+; ln((x - sqrt(a))/(x + sqrt(a))) would jump at 0 where a < 0, while that of its opposite is 0 there.
 (defun without-jumps (e x)
   (cond ((or (atom e) (freeof x e)) e)
         ((is-call e '%atan) (or (turning-angle (cadr e) x) e))
+        ((and (is-call e '%log) (involves ($denom (cadr e)) x) (eql (attempted '$ratsimp (attempt (maxima-substitute 0 x (cadr e)))) -1))
+         (call-of '%log (divided ($expand (difference ($num (cadr e)))) ($denom (cadr e)))))
         (t (simplifya (cons (list (caar e)) (mapcar (lambda (part) (without-jumps part x)) (cdr e))) nil))))
 
 ; The arctan of p t + q, where t is the tangent of u/2, as u/2 and an angle that stays below a quarter turn.
