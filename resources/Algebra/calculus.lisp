@@ -696,10 +696,11 @@
     (> changes 3)))
 ; The last number before there is none, as of e^x, is still larger than those before it.
 (defun grows-beyond-numbers (function begin)
-  (let* ((values (loop for p = begin then (* 2 p) repeat 40 for v = (funcall function p) collect (and v (* p (abs v)))))
-         (end (position nil values)) (sizes (subseq values 0 end)))
-    ; 1000^k/k! falls again.
-    (and end (> end 4) (every 'null (nthcdr end values)) (> (car (last sizes)) 1d20) (apply '< (last sizes 3)))))
+  (let* ((p (if (funcall function (* 4 begin)) begin (* 1d-3 begin))) ; e^(1000 x) has few numbers from 0.7 on
+         (sizes (loop for v = (funcall function p) repeat 100 while v
+                      collect (* p (abs v)) do (setq p (if (= p (fround p)) (fceiling (* 1.3d0 p)) (* 1.3d0 p))))))
+    (and (> (length sizes) 4) (> (car (last sizes)) 1d20) (apply '< (last sizes 3))
+         (loop for q = p then (* 2 q) repeat 20 never (funcall function q))))) ; 1000^k/k! falls again
 ; What doesn't become smaller has no sum, though its limit would be drawn to one: that of 1 - 3 + 9 - 27 to 1/4.
 (defun become-smaller (sizes)
   (let ((third (floor (length sizes) 3)))
