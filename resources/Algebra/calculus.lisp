@@ -1149,7 +1149,7 @@
                           (unless v (return-from number-of-real-sum nil))
                           (incf sum v) (push sum sums) (push (abs v) sizes))
                         (when (>= i 40)
-                          (cond ((and (/= sum 0) (is-near sum (nth 20 sums) 1d-15)) (return-from number-of-real-sum (values sum t)))
+                          (cond ((and (/= sum 0) (is-near sum (nth 20 sums) 1d-15) (is-near sum (nth 7 sums) 1d-15)) (return-from number-of-real-sum (values sum t)))
                                 ((and (= i 40) (is-of-one-sign term from))
                                  (multiple-value-bind (value is-sure) (sum-by-integral f k from)
                                    (return-from number-of-real-sum (if is-sure (values value t) (slow-sum term from))))))))
@@ -1165,9 +1165,9 @@
                      do (incf rest (* part (car following))) (setq following (loop for (a b) on following while b collect (- b a))))
                (+ rest (reduce '+ terms :end (- place from)))))))
     (let ((near (sum-by (+ from 100))) (far (sum-by (+ from 200)))) (if (is-near near far 1d-9) (surely far (- far near))))))
-; Times its place, of a few beside each other, since some may be nothing.
+; Times its place, of some beside each other: sin(3 n) takes 22 of them to turn.
 (defun largest-of-terms (term from)
-  (let ((sizes (loop for i from from repeat 12 collect (let ((v (funcall term i))) (and v (* i (abs v)))))))
+  (let ((sizes (loop for i from from repeat 25 collect (let ((v (funcall term i))) (and v (* from (abs v)))))))
     (and (notany 'null sizes) (reduce 'max sizes))))
 (defun is-of-one-sign (term from)
   (let* ((values (loop for i from 50 to 60 collect (or (funcall term (+ from i)) 0d0)))
