@@ -1120,7 +1120,7 @@
       (let* ((powers (mapcar (lambda (u) (mapcar (lambda (term) (if (freeof u term) 0 (power-alone term u))) terms)) unknowns))
              (exponents (and (every 'keeps-zero powers) (mapcar (lambda (both) (difference (car both) (cadr both))) powers)))
              (ratio (times -1 (divided (car terms) (cadr terms))))
-             (factor ($factor (reduce (lambda (e u) (maxima-substitute 1 u e)) unknowns :initial-value ratio))))
+             (factor (and exponents ($factor (reduce (lambda (e u) (maxima-substitute 1 u e)) unknowns :initial-value ratio))))) ; 1/ln(x y) has none at 1
         (loop for u in unknowns for own in exponents unless (and (integerp own) (/= (abs own) 1))
               append (let* ((others (mapcar (lambda (v exponent) (if (eq u v) 0 (divided exponent (times -1 own)))) unknowns exponents))
                             (has-roots (notevery 'integerp others)) (count (count 0 others :test-not 'eql))
