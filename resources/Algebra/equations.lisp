@@ -686,10 +686,11 @@
       (%sin (let ((angle (call-of '%asin value))) (list (plus angle turn) (plus '$%pi (times -1 angle) turn))))
       (%cos (let ((angle (call-of '%acos value))) (cons (plus angle turn) (unless (is-zero (plus 1 value)) (list (plus (times -1 angle) turn)))))) ; pi and -pi are one
       (%tan (unless (is-zero (plus 1 (raised value 2))) (list (plus (call-of '%atan value) (divided turn 2))))) ; I has no angle
+      (%cosh (let ((size (call-of '%acosh value))) (list size (times -1 size))))
       (mabs (list value (times -1 value))))))
 (defun angles-in (e x)
   (cond ((or (atom e) (freeof x e)) nil)
-        ((is-call e '%sin '%cos '%tan '%cot '%sec '%csc 'mabs) (list e))
+        ((is-call e '%sin '%cos '%tan '%cot '%sec '%csc '%cosh 'mabs) (list e))
         (t (mapcan (lambda (part) (angles-in part x)) (cdr e)))))
 
 ; Maxima solves sin(x) = tan(x) by sines and cosines alone.
