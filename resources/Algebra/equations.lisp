@@ -463,21 +463,12 @@
 ; Those that are real for positive letters come first: of all the rates of interest for 24 months one is wanted.
 (defun sorted-solutions (solutions)
   (if (some (lambda (solution) (has-variables (car solution))) solutions)
-      (let ((real (remove-if-not 'is-ever-real solutions :key 'car)))
+      (let ((real (remove-if-not (lambda (solution) (is-ever-real (car solution) t)) solutions)))
         (append real (remove-if (lambda (solution) (member solution real)) solutions)))
       (let ((numbered (mapcar (lambda (solution) (cons (sure-real-at (car solution)) solution)) solutions)))
         (mapcar 'cdr (append (sort (remove nil numbered :key 'car) '< :key 'car) (remove-if 'car numbered))))))
-; Also where one letter is small or large beside the others: sqrt(1 - 8 z^2) is real for z = 1/10.
-(defun is-ever-real (value &aux (letters (variables-in value)) is-real)
-  (flet ((look () (when (real-at value) (setq is-real t))))
-    (at-points letters 8
-      (lambda ()
-        (look)
-        (loop for letter in letters until is-real
-              do (dolist (unit '(1/10 10))
-                   (with-value (letter (* unit (get letter 'point))) (when (every 'holds *assumptions*) (look))))))
-      t)
-    is-real))
+(defun is-ever-real (value &optional only-positive)
+  (at-usual-sizes (variables-in value) (lambda () (when (real-at value) (return-from is-ever-real t))) :only-positive only-positive :times 30))
 
 ; Roots, exponentials, logarithms, absolute values and angles: real solutions, with all their periods. A search that took too
 ; long says nothing of how many there are.
