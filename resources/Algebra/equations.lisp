@@ -256,24 +256,28 @@
 ; How often the values satisfy the equations: where all other letters have values, too.
 (defun count-of-points (equations unknowns values)
   (let ((good 0) (bad 0) (others (set-difference (variables-in (make-list-of (append equations values))) unknowns)))
-    (at-points others 8
+    (at-usual-sizes others
       (lambda ()
         (let ((numbers (mapcar 'sure-number-at values)))
           (when (notany 'null numbers)
             (let ((former (mapcar (lambda (u) (get u 'point)) unknowns)))
               (loop for u in unknowns for n in numbers do (setf (get u 'point) n))
-              (let ((results (mapcar 'is-satisfied equations)))
-                (if (and (every (lambda (r) (eq r t)) results) (or others (notevery 'real-at unknowns) (every 'stays-real equations))
-                         (or (> good 0) (is-exact equations unknowns values others)))
-                    (incf good) (incf bad)))
+              (let ((results (mapcar (lambda (e) (is-satisfied e unknowns)) equations)))
+                (cond
+                  ((member 'unknown results))
+                  ((and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations))
+                        (or (> good 0) (is-exact equations unknowns values others)))
+                   (incf good))
+                  (t (incf bad))))
               (loop for u in unknowns for n in former do (setf (get u 'point) n)))))))
     (values good bad)))
 
-; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides.
-(defun stays-real (e)
+; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides. Beside
+; it sqrt(a) may be none.
+(defun stays-real (e &optional (unknowns (variables-in e)))
   (flet ((is-real (e) (let ((value (number-at e))) (or (null value) (<= (abs (imagpart value)) (* 1d-6 (magnitude-of e)))))))
-    (or (involves e '$%i) (atom e) (not (has-variables e))
-        (and (is-real e) (or (is-call e 'piecewise) (every 'stays-real (cdr e)))))))
+    (or (involves e '$%i) (atom e) (has-none-of unknowns e)
+        (and (or (is-real e) (notevery #'is-real (cdr e))) (or (is-call e 'piecewise) (every (lambda (part) (stays-real part unknowns)) (cdr e)))))))
 
 ; Where maxima has only approached a number, it writes a fraction. More digits than doubles have tell.
 (defun is-exact (equations unknowns values letters)
@@ -284,10 +288,12 @@
                  (let ((size (max (magnitude-of (cadr e)) (magnitude-of (caddr e))))) (or (zerop size) (in-many-digits (cadr e) (caddr e) points size))))
                equations))))
 
-(defun is-satisfied (equation)
-  (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))))
-    (and left right
-         (<= (abs (- left right)) (* 1d-7 (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation))))))))
+; Where e^-x is too small for a number, as far out, it makes 0 of both sides.
+(defun is-satisfied (equation unknowns)
+  (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))) (size (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation)))))
+    (if (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns))
+        (and left right (<= (abs (- left right)) (* 1d-7 size)))
+        'unknown)))
 
 ; Those that satisfy the equations at least where some letters have the right values.
 (defun verified (equations unknowns solutions)
