@@ -501,10 +501,10 @@
 
 ; As far as one can see where the letters are some numbers. ln(x^2) = a has a negative solution, too.
 (defun are-all (solutions equation x letters)
-  (let ((missing nil))
-    (at-points letters 3
-      (lambda () (unless missing (setq missing (not (are-among (real-zeros (difference-of equation) x *close-places*) solutions))))))
-    (not missing)))
+  (let ((places (loop for i from -50 to 50 collect (* 0.4d0 (+ i 0.123d0)))))
+    (at-usual-sizes letters
+      (lambda () (unless (are-among (sign-changes (difference-of equation) x places) solutions) (return-from are-all nil)))))
+  t)
 
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
