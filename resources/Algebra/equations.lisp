@@ -965,7 +965,9 @@
                   (good (verified-decimals equations unknowns (if are-decimals (append (in-time (eliminated-by equations unknowns 1)) found) found))))
              (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t) good)
                    (good (mapcar (lambda (values) (mapcar 'simplest values))
-                                 (if (are-linear differences unknowns) good (with-missing-ones good equations unknowns 'solutions-of-factors))))
+                                 (if (are-linear differences unknowns) good
+                                     (with-missing-ones good equations unknowns
+                                                        (if (subsetp (variables-in (make-list-of equations)) unknowns) 'eliminated 'solutions-of-factors)))))
                    ((null solved) (refuse "unsolved"))
                    ((and (null (cdr solved)) (are-linear differences unknowns)) (refuse "nosolution"))
                    ; Maxima finds none where two curves as 2 x^2 + 3 x y - y^2 = 7 meet, nor often where the root of one equation stands in
@@ -990,21 +992,27 @@
 (defun short-enough (solutions)
   (and (every (lambda (values) (every (lambda (v) (or (null (variables-in v)) (< (size-of v) longest-solution))) values)) solutions) solutions))
 
-; Beside letters maxima often leaves some out without a word. Numbers in their place tell how many there are.
+; Maxima often leaves some out without a word, mostly beside letters. Numbers in their place tell how many there are.
 (defun with-missing-ones (solutions equations unknowns &rest ways)
-  (let ((count (count-with-numbers equations unknowns)))
+  (let ((count (count-with-numbers solutions equations unknowns)))
     (dolist (way ways)
       (when (< (length solutions) count)
         (let ((others (short-enough (in-time (funcall way equations unknowns)))))
           (when (> (length others) (length solutions)) (setq solutions others)))))
     (when (< (length solutions) count) (note "found"))
     solutions))
-(defun count-with-numbers (equations unknowns)
+(defun count-with-numbers (solutions equations unknowns)
   (let ((letters (set-difference (variables-in (make-list-of equations)) unknowns)) (*notes* nil) (*has-decimals* nil))
     (loop for letter in letters for number from 3 by 2
           do (setq equations (mapcar (lambda (e) (maxima-substitute number letter e)) equations)))
-    (let ((outcome (and letters (in-time (catch 'refused (list 'found (solve-system equations unknowns)))))))
+    (let ((outcome (in-time (catch 'refused (list 'found (if letters (solve-system equations unknowns) (with-decimal-ones solutions equations unknowns)))))))
       (if (eq (car outcome) 'found) (length (cadr outcome)) 0))))
+(defun with-decimal-ones (solutions equations unknowns)
+  (let ((known (mapcar (lambda (values) (mapcar 'sure-real-at values)) solutions)))
+    (append solutions
+            (unless (or (constants-of (make-list-of (mapcar 'make-list-of solutions))) (some (lambda (u) (has-angle (make-list-of equations) u)) unknowns))
+              (remove-if (lambda (root) (some (lambda (values) (every (lambda (a b) (and b (is-near a b 1d-4 1))) root values)) known))
+                         (decimal-system equations unknowns))))))
 
 ; Maxima names conditions of some of them, which numbers tell as well.
 (defun solutions-in (solved)
@@ -1141,7 +1149,7 @@
 (defun decimal-system (equations unknowns)
   (unless (or (set-difference (variables-in (make-list-of equations)) unknowns) (/= (length equations) (length unknowns)))
     (let ((found nil) (*seed* 99))
-      (dotimes (try 30)
+      (dotimes (try 100)
         (let ((root (newton (mapcar 'difference-of equations) unknowns
                             (mapcar (lambda (u) (declare (ignore u)) (* 10 (- (next-random) 0.5d0))) unknowns))))
           (when (and root (notany (lambda (other) (every 'is-near other root)) found)) (push root found))))
