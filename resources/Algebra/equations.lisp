@@ -485,7 +485,7 @@
          (barred (simplest equation :ways '($with_real_roots))) ; sqrt(x^2) is |x|
          (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas barred x))))
                          '(unsolved))))
-         (solutions (and (listp found) (verified-decimals (list equation) (list x) (mapcar 'list (real-ones found letters))))))
+         (solutions (and (listp found) (can-become-short found) (verified-decimals (list equation) (list x) (mapcar 'list (real-ones found letters))))))
     (cond ((and solutions letters)
            (unless (are-all solutions equation x letters) (note "found"))
            (or (remove-if-not 'is-ever-real solutions :key 'car) solutions))
@@ -642,6 +642,7 @@
     (cond ((null calls) nil)
           ((null (cdr calls)) (from-single-angle equation x (car calls)))
           ((from-squares equation x calls))
+          ((from-same-angle equation x (cadar calls)))
           ((and (every (lambda (call) (and (is-call call '%sin '%cos '%tan) (alike1 (cadr call) (cadar calls)))) calls)
                 (cdr (variables-in equation))) ; for numbers maxima finds parts of pi
            (from-tangent equation x (cadar calls))))))
@@ -651,6 +652,12 @@
       (loop for value in (let ((sizes (from-formulas (list '(mequal simp) rest 0) size))) (and (listp sizes) sizes))
             append (loop for angle in (angles-of (caar call) value)
                          append (let ((found (from-formulas (list '(mequal simp) (cadr call) angle) x))) (and (listp found) found)))))))
+; tan(x + pi/3) = cos(x + pi/3) is solved for x + pi/3 first.
+(defun from-same-angle (equation x angle)
+  (let* ((whole (letter-for '(angle))) (rest (put-letter angle whole (difference-of equation))))
+    (when (and (consp angle) (freeof x rest))
+      (loop for value in (solutions-with-turns rest whole)
+            append (let ((found (from-formulas (list '(mequal simp) angle value) x))) (and (listp found) found))))))
 ; Beside sin(x) the square of cos(x) is 1 - sin(x)^2.
 (defun from-squares (equation x calls)
   (destructuring-bind (one other &rest more) calls
