@@ -161,7 +161,7 @@
               finally (refuse "unsolved")))))
 (defun solutions-of-single (equations x)
   (let ((values (mapcar 'car (solve-single equations x))))
-    (at-points (variables-in (make-list-of values)) 1 (lambda () (setq values (with-turns-joined values))) t)
+    (at-points (variables-in (make-list-of values)) 1 (lambda () (setq values (with-turns-joined (without-known-turns values)))) t)
     (sorted-solutions (mapcar 'list values))))
 (defun as-assumed (unknowns solutions equations)
   (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
@@ -821,6 +821,13 @@
 ; The one by which a solution goes on evenly, if there is one.
 (defun counted-turn (value)
   (let ((constants (period-constants value))) (or (find-if (lambda (constant) (is-steady constant value)) constants) (car constants))))
+; 3 pi/2 + 2 pi c is one of the turns of pi/2 + pi c, as 0 is of pi c.
+(defun without-known-turns (values)
+  (flet ((is-known (a) (some (lambda (b) (and (not (eq a b)) (is-turn-of a b) (or (member a (member b values)) (not (is-turn-of b a))))) values)))
+    (remove-if #'is-known values)))
+(defun is-turn-of (a b)
+  (loop for i in '(1d0 2d0) for number = (with-value ('$%z1 i) (real-at a)) for turn = (and number (turn-at number b))
+        always (and turn (is-near turn (fround turn) 1d-7 1))))
 ; Two solutions that take turns are one with half the period, as pi/2 + 2 pi c and -pi/2 + 2 pi c are.
 (defun with-turns-joined (values)
   (loop for (a . others) on values for b = (and (equal (period-constants a) '($%z1)) (find-if (lambda (b) (take-turns a b)) others))
