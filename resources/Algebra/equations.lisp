@@ -253,7 +253,7 @@
   (cond ((equal a x) b) ((atom x) x) ((alike1 a x) b)
         (t (cons (car x) (mapcar (lambda (part) (put-letter a b part)) (cdr x))))))
 
-; How often the values satisfy the equations: where all other letters have values, too.
+; How often the values satisfy the equations: where all other letters have values, too. Some do so at few points alone.
 (defun count-of-points (equations unknowns values)
   (let ((good 0) (bad 0) (others (set-difference (variables-in (make-list-of (append equations values))) unknowns)))
     (at-usual-sizes others
@@ -269,7 +269,9 @@
                         (or (> good 0) (is-exact equations unknowns values others)))
                    (incf good))
                   (t (incf bad))))
-              (loop for u in unknowns for n in former do (setf (get u 'point) n)))))))
+              (loop for u in unknowns for n in former do (setf (get u 'point) n)))
+            (when (and (> good 0) (> bad 0)) (return-from count-of-points (values good bad))))))
+      :times 30)
     (values good bad)))
 
 ; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides. Beside
