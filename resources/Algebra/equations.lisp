@@ -1242,6 +1242,7 @@
              (or (null (cdr range)) (<= (reduce 'min range) value (reduce 'max range)) (some (lambda (end) (is-near value end)) range))))
       (dolist (share '(0 1 1/2 1/4 3/4 1/8 3/8 5/8 7/8) (refuse "unsolved"))
         (let ((root (newton functions unknowns (mapcar (lambda (range) (+ (car range) (* share (- (car (last range)) (car range))))) ends))))
+          (when (and root (null (cdr root))) (setq root (list (sharpened (car root) (car functions) (car unknowns))))) ; (x - 1)^2 is flat at 1
           (when (and root (every #'is-inside root ends)) (return (make-list-of (mapcar 'solution-of unknowns root)))))))))
 
 ; Inequalities for one letter. Between the places where a side has no value or both are equal nothing changes.
