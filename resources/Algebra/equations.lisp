@@ -161,7 +161,7 @@
               finally (refuse "unsolved")))))
 (defun solutions-of-single (equations x)
   (let ((values (mapcar 'car (solve-single equations x))))
-    (at-points (variables-in (make-list-of values)) 1 (lambda () (setq values (with-turns-joined values))) t)
+    (at-points (variables-in (make-list-of values)) 1 (lambda () (setq values (with-turns-joined (without-known-turns values)))) t)
     (sorted-solutions (mapcar 'list values))))
 (defun as-assumed (unknowns solutions equations)
   (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
@@ -253,27 +253,33 @@
   (cond ((equal a x) b) ((atom x) x) ((alike1 a x) b)
         (t (cons (car x) (mapcar (lambda (part) (put-letter a b part)) (cdr x))))))
 
-; How often the values satisfy the equations: where all other letters have values, too.
+; How often the values satisfy the equations: where all other letters have values, too. Some do so at few points alone.
 (defun count-of-points (equations unknowns values)
   (let ((good 0) (bad 0) (others (set-difference (variables-in (make-list-of (append equations values))) unknowns)))
-    (at-points others 8
+    (at-usual-sizes others
       (lambda ()
         (let ((numbers (mapcar 'sure-number-at values)))
           (when (notany 'null numbers)
             (let ((former (mapcar (lambda (u) (get u 'point)) unknowns)))
               (loop for u in unknowns for n in numbers do (setf (get u 'point) n))
-              (let ((results (mapcar 'is-satisfied equations)))
-                (if (and (every (lambda (r) (eq r t)) results) (or others (notevery 'real-at unknowns) (every 'stays-real equations))
-                         (or (> good 0) (is-exact equations unknowns values others)))
-                    (incf good) (incf bad)))
-              (loop for u in unknowns for n in former do (setf (get u 'point) n)))))))
+              (let ((results (mapcar (lambda (e) (is-satisfied e unknowns)) equations)))
+                (cond
+                  ((member 'unknown results))
+                  ((and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations))
+                        (or (> good 0) (is-exact equations unknowns values others)))
+                   (incf good))
+                  (t (incf bad))))
+              (loop for u in unknowns for n in former do (setf (get u 'point) n)))
+            (when (and (> good 0) (> bad 0)) (return-from count-of-points (values good bad))))))
+      :times 30)
     (values good bad)))
 
-; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides.
-(defun stays-real (e)
+; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides. Beside
+; it sqrt(a) may be none.
+(defun stays-real (e &optional (unknowns (variables-in e)))
   (flet ((is-real (e) (let ((value (number-at e))) (or (null value) (<= (abs (imagpart value)) (* 1d-6 (magnitude-of e)))))))
-    (or (involves e '$%i) (atom e) (not (has-variables e))
-        (and (is-real e) (or (is-call e 'piecewise) (every 'stays-real (cdr e)))))))
+    (or (involves e '$%i) (atom e) (has-none-of unknowns e)
+        (and (or (is-real e) (notevery #'is-real (cdr e))) (or (is-call e 'piecewise) (every (lambda (part) (stays-real part unknowns)) (cdr e)))))))
 
 ; Where maxima has only approached a number, it writes a fraction. More digits than doubles have tell.
 (defun is-exact (equations unknowns values letters)
@@ -284,10 +290,12 @@
                  (let ((size (max (magnitude-of (cadr e)) (magnitude-of (caddr e))))) (or (zerop size) (in-many-digits (cadr e) (caddr e) points size))))
                equations))))
 
-(defun is-satisfied (equation)
-  (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))))
-    (and left right
-         (<= (abs (- left right)) (* 1d-7 (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation))))))))
+; Where e^-x is too small for a number, as far out, it makes 0 of both sides.
+(defun is-satisfied (equation unknowns)
+  (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))) (size (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation)))))
+    (if (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns))
+        (and left right (<= (abs (- left right)) (* 1d-7 size)))
+        'unknown)))
 
 ; Those that satisfy the equations at least where some letters have the right values.
 (defun verified (equations unknowns solutions)
@@ -463,21 +471,12 @@
 ; Those that are real for positive letters come first: of all the rates of interest for 24 months one is wanted.
 (defun sorted-solutions (solutions)
   (if (some (lambda (solution) (has-variables (car solution))) solutions)
-      (let ((real (remove-if-not 'is-ever-real solutions :key 'car)))
+      (let ((real (remove-if-not (lambda (solution) (is-ever-real (car solution) t)) solutions)))
         (append real (remove-if (lambda (solution) (member solution real)) solutions)))
       (let ((numbered (mapcar (lambda (solution) (cons (sure-real-at (car solution)) solution)) solutions)))
         (mapcar 'cdr (append (sort (remove nil numbered :key 'car) '< :key 'car) (remove-if 'car numbered))))))
-; Also where one letter is small or large beside the others: sqrt(1 - 8 z^2) is real for z = 1/10.
-(defun is-ever-real (value &aux (letters (variables-in value)) is-real)
-  (flet ((look () (when (real-at value) (setq is-real t))))
-    (at-points letters 8
-      (lambda ()
-        (look)
-        (loop for letter in letters until is-real
-              do (dolist (unit '(1/10 10))
-                   (with-value (letter (* unit (get letter 'point))) (when (every 'holds *assumptions*) (look))))))
-      t)
-    is-real))
+(defun is-ever-real (value &optional only-positive)
+  (at-usual-sizes (variables-in value) (lambda () (when (real-at value) (return-from is-ever-real t))) :only-positive only-positive :times 30))
 
 ; Roots, exponentials, logarithms, absolute values and angles: real solutions, with all their periods. A search that took too
 ; long says nothing of how many there are.
@@ -488,7 +487,7 @@
          (barred (simplest equation :ways '($with_real_roots))) ; sqrt(x^2) is |x|
          (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas barred x))))
                          '(unsolved))))
-         (solutions (and (listp found) (verified-decimals (list equation) (list x) (mapcar 'list (real-ones found letters))))))
+         (solutions (and (listp found) (can-become-short found) (verified-decimals (list equation) (list x) (mapcar 'list (real-ones found letters))))))
     (cond ((and solutions letters)
            (unless (are-all solutions equation x letters) (note "found"))
            (or (remove-if-not 'is-ever-real solutions :key 'car) solutions))
@@ -504,10 +503,10 @@
 
 ; As far as one can see where the letters are some numbers. ln(x^2) = a has a negative solution, too.
 (defun are-all (solutions equation x letters)
-  (let ((missing nil))
-    (at-points letters 3
-      (lambda () (unless missing (setq missing (not (are-among (real-zeros (difference-of equation) x *close-places*) solutions))))))
-    (not missing)))
+  (let ((places (loop for i from -50 to 50 collect (* 0.4d0 (+ i 0.123d0)))))
+    (at-usual-sizes letters
+      (lambda () (unless (are-among (sign-changes (difference-of equation) x places) solutions) (return-from are-all nil)))))
+  t)
 
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
@@ -645,6 +644,7 @@
     (cond ((null calls) nil)
           ((null (cdr calls)) (from-single-angle equation x (car calls)))
           ((from-squares equation x calls))
+          ((from-same-angle equation x (cadar calls)))
           ((and (every (lambda (call) (and (is-call call '%sin '%cos '%tan) (alike1 (cadr call) (cadar calls)))) calls)
                 (cdr (variables-in equation))) ; for numbers maxima finds parts of pi
            (from-tangent equation x (cadar calls))))))
@@ -654,6 +654,12 @@
       (loop for value in (let ((sizes (from-formulas (list '(mequal simp) rest 0) size))) (and (listp sizes) sizes))
             append (loop for angle in (angles-of (caar call) value)
                          append (let ((found (from-formulas (list '(mequal simp) (cadr call) angle) x))) (and (listp found) found)))))))
+; tan(x + pi/3) = cos(x + pi/3) is solved for x + pi/3 first.
+(defun from-same-angle (equation x angle)
+  (let* ((whole (letter-for '(angle))) (rest (put-letter angle whole (difference-of equation))))
+    (when (and (consp angle) (freeof x rest))
+      (loop for value in (solutions-with-turns rest whole)
+            append (let ((found (from-formulas (list '(mequal simp) angle value) x))) (and (listp found) found))))))
 ; Beside sin(x) the square of cos(x) is 1 - sin(x)^2.
 (defun from-squares (equation x calls)
   (destructuring-bind (one other &rest more) calls
@@ -686,10 +692,11 @@
       (%sin (let ((angle (call-of '%asin value))) (list (plus angle turn) (plus '$%pi (times -1 angle) turn))))
       (%cos (let ((angle (call-of '%acos value))) (cons (plus angle turn) (unless (is-zero (plus 1 value)) (list (plus (times -1 angle) turn)))))) ; pi and -pi are one
       (%tan (unless (is-zero (plus 1 (raised value 2))) (list (plus (call-of '%atan value) (divided turn 2))))) ; I has no angle
+      (%cosh (let ((size (call-of '%acosh value))) (list size (times -1 size))))
       (mabs (list value (times -1 value))))))
 (defun angles-in (e x)
   (cond ((or (atom e) (freeof x e)) nil)
-        ((is-call e '%sin '%cos '%tan '%cot '%sec '%csc 'mabs) (list e))
+        ((is-call e '%sin '%cos '%tan '%cot '%sec '%csc '%cosh 'mabs) (list e))
         (t (mapcan (lambda (part) (angles-in part x)) (cdr e)))))
 
 ; Maxima solves sin(x) = tan(x) by sines and cosines alone.
@@ -816,6 +823,13 @@
 ; The one by which a solution goes on evenly, if there is one.
 (defun counted-turn (value)
   (let ((constants (period-constants value))) (or (find-if (lambda (constant) (is-steady constant value)) constants) (car constants))))
+; 3 pi/2 + 2 pi c is one of the turns of pi/2 + pi c, as 0 is of pi c.
+(defun without-known-turns (values)
+  (flet ((is-known (a) (some (lambda (b) (and (not (eq a b)) (is-turn-of a b) (or (member a (member b values)) (not (is-turn-of b a))))) values)))
+    (remove-if #'is-known values)))
+(defun is-turn-of (a b)
+  (loop for i in '(1d0 2d0) for number = (with-value ('$%z1 i) (real-at a)) for turn = (and number (turn-at number b))
+        always (and turn (is-near turn (fround turn) 1d-7 1))))
 ; Two solutions that take turns are one with half the period, as pi/2 + 2 pi c and -pi/2 + 2 pi c are.
 (defun with-turns-joined (values)
   (loop for (a . others) on values for b = (and (equal (period-constants a) '($%z1)) (find-if (lambda (b) (take-turns a b)) others))
@@ -967,7 +981,9 @@
                   (good (verified-decimals equations unknowns (if are-decimals (append (in-time (eliminated-by equations unknowns 1)) found) found))))
              (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t) good)
                    (good (mapcar (lambda (values) (mapcar 'simplest values))
-                                 (if (are-linear differences unknowns) good (with-missing-ones good equations unknowns 'solutions-of-factors))))
+                                 (if (are-linear differences unknowns) good
+                                     (with-missing-ones good equations unknowns
+                                                        (if (subsetp (variables-in (make-list-of equations)) unknowns) 'eliminated 'solutions-of-factors)))))
                    ((null solved) (refuse "unsolved"))
                    ((and (null (cdr solved)) (are-linear differences unknowns)) (refuse "nosolution"))
                    ; Maxima finds none where two curves as 2 x^2 + 3 x y - y^2 = 7 meet, nor often where the root of one equation stands in
@@ -992,21 +1008,27 @@
 (defun short-enough (solutions)
   (and (every (lambda (values) (every (lambda (v) (or (null (variables-in v)) (< (size-of v) longest-solution))) values)) solutions) solutions))
 
-; Beside letters maxima often leaves some out without a word. Numbers in their place tell how many there are.
+; Maxima often leaves some out without a word, mostly beside letters. Numbers in their place tell how many there are.
 (defun with-missing-ones (solutions equations unknowns &rest ways)
-  (let ((count (count-with-numbers equations unknowns)))
+  (let ((count (count-with-numbers solutions equations unknowns)))
     (dolist (way ways)
       (when (< (length solutions) count)
         (let ((others (short-enough (in-time (funcall way equations unknowns)))))
           (when (> (length others) (length solutions)) (setq solutions others)))))
     (when (< (length solutions) count) (note "found"))
     solutions))
-(defun count-with-numbers (equations unknowns)
+(defun count-with-numbers (solutions equations unknowns)
   (let ((letters (set-difference (variables-in (make-list-of equations)) unknowns)) (*notes* nil) (*has-decimals* nil))
     (loop for letter in letters for number from 3 by 2
           do (setq equations (mapcar (lambda (e) (maxima-substitute number letter e)) equations)))
-    (let ((outcome (and letters (in-time (catch 'refused (list 'found (solve-system equations unknowns)))))))
+    (let ((outcome (in-time (catch 'refused (list 'found (if letters (solve-system equations unknowns) (with-decimal-ones solutions equations unknowns)))))))
       (if (eq (car outcome) 'found) (length (cadr outcome)) 0))))
+(defun with-decimal-ones (solutions equations unknowns)
+  (let ((known (mapcar (lambda (values) (mapcar 'sure-real-at values)) solutions)))
+    (append solutions
+            (unless (or (constants-of (make-list-of (mapcar 'make-list-of solutions))) (some (lambda (u) (has-angle (make-list-of equations) u)) unknowns))
+              (remove-if (lambda (root) (some (lambda (values) (every (lambda (a b) (and b (is-near a b 1d-4 1))) root values)) known))
+                         (decimal-system equations unknowns))))))
 
 ; Maxima names conditions of some of them, which numbers tell as well.
 (defun solutions-in (solved)
@@ -1120,7 +1142,7 @@
       (let* ((powers (mapcar (lambda (u) (mapcar (lambda (term) (if (freeof u term) 0 (power-alone term u))) terms)) unknowns))
              (exponents (and (every 'keeps-zero powers) (mapcar (lambda (both) (difference (car both) (cadr both))) powers)))
              (ratio (times -1 (divided (car terms) (cadr terms))))
-             (factor ($factor (reduce (lambda (e u) (maxima-substitute 1 u e)) unknowns :initial-value ratio))))
+             (factor (and exponents ($factor (reduce (lambda (e u) (maxima-substitute 1 u e)) unknowns :initial-value ratio))))) ; 1/ln(x y) has none at 1
         (loop for u in unknowns for own in exponents unless (and (integerp own) (/= (abs own) 1))
               append (let* ((others (mapcar (lambda (v exponent) (if (eq u v) 0 (divided exponent (times -1 own)))) unknowns exponents))
                             (has-roots (notevery 'integerp others)) (count (count 0 others :test-not 'eql))
@@ -1143,7 +1165,7 @@
 (defun decimal-system (equations unknowns)
   (unless (or (set-difference (variables-in (make-list-of equations)) unknowns) (/= (length equations) (length unknowns)))
     (let ((found nil) (*seed* 99))
-      (dotimes (try 30)
+      (dotimes (try 100)
         (let ((root (newton (mapcar 'difference-of equations) unknowns
                             (mapcar (lambda (u) (declare (ignore u)) (* 10 (- (next-random) 0.5d0))) unknowns))))
           (when (and root (notany (lambda (other) (every 'is-near other root)) found)) (push root found))))
@@ -1220,6 +1242,7 @@
              (or (null (cdr range)) (<= (reduce 'min range) value (reduce 'max range)) (some (lambda (end) (is-near value end)) range))))
       (dolist (share '(0 1 1/2 1/4 3/4 1/8 3/8 5/8 7/8) (refuse "unsolved"))
         (let ((root (newton functions unknowns (mapcar (lambda (range) (+ (car range) (* share (- (car (last range)) (car range))))) ends))))
+          (when (and root (null (cdr root))) (setq root (list (sharpened (car root) (car functions) (car unknowns))))) ; (x - 1)^2 is flat at 1
           (when (and root (every #'is-inside root ends)) (return (make-list-of (mapcar 'solution-of unknowns root)))))))))
 
 ; Inequalities for one letter. Between the places where a side has no value or both are equal nothing changes.

@@ -272,14 +272,18 @@
         (loop for v in variables for value in former do (setf (get v 'point) value))))))
 
 ; Also where some of the letters are small or large beside the others.
-(defun at-all-sizes (letters function)
+(defun at-all-sizes (letters function &key only-positive (times 6) (size (lambda () (nth (floor (* 3 (next-random))) '(1d-15 1 1d15)))))
   (at-points letters (if letters 8 1)
     (lambda ()
       (funcall function)
       (when letters
-        (loop repeat 6
-              do (at-values letters (mapcar (lambda (letter) (* (nth (floor (* 3 (next-random))) '(1d-15 1 1d15)) (get letter 'point))) letters)
-                            (lambda () (when (every 'holds *assumptions*) (funcall function)))))))))
+        (loop repeat times
+              do (at-values letters (mapcar (lambda (letter) (* (funcall size) (get letter 'point))) letters)
+                            (lambda () (when (every 'holds *assumptions*) (funcall function)))))))
+    only-positive))
+; sqrt(1 - 8 z^2) is real for z = 1/10.
+(defun at-usual-sizes (letters function &rest options)
+  (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
 ; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
 (defun lasting-sign (e)
   (let ((signs nil))
