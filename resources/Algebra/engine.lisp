@@ -67,6 +67,23 @@
 ; Maxima's own calls 2/3 even, too, and takes |x|^(2/3) for x^(2/3).
 (defun evnump (n) (and (integerp n) (evenp n)))
 
+; Maxima's own adds up the angles of factors, also beyond a half turn: that of (1 - i) (a - b i) was -pi/4 - atan2(b, a) for all letters.
+(defvar *size-and-angle* (symbol-function 'absarg))
+(defun absarg (e &optional only-size)
+  (let* ((found (funcall *size-and-angle* e only-size))
+         (parts (and (not only-size) (is-call e 'mtimes) (involves e '$%i) (has-variables e) (> (largest-angle (cdr found)) (* 1.0000001 pi))
+                     (reduce 'product-of-parts (mapcar 'trisplit (cdr e))))))
+    (if (or (null parts) (eql (car parts) 0)) found (cons (car found) (call-of '$atan2 (cdr parts) (car parts))))))
+(defun product-of-parts (a b)
+  (cons (difference (times (car a) (car b)) (times (cdr a) (cdr b))) (plus (times (car a) (cdr b)) (times (cdr a) (car b)))))
+(defun largest-angle (e)
+  (cond ((not (has-variables e)) (abs (or (real-at e) 0)))
+        ((is-call e 'mplus) (reduce '+ (mapcar 'largest-angle (cdr e))))
+        ((is-call e 'mtimes) (reduce '* (mapcar 'largest-angle (cdr e))))
+        ((is-call e '%atan) (/ pi 2))
+        ((is-call e '$atan2 '%atan2) pi)
+        (t most-positive-fixnum)))
+
 ; Some of maxima's searches for formulas never end. Where there is another answer, nil is found after some seconds:
 ; the kernel interrupts this program each second. Other Lisps than Debian's search on.
 (defvar *longest-search* (* 10 internal-time-units-per-second))
