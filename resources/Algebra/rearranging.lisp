@@ -147,8 +147,11 @@
           (t (times (call-of '%signum x) (funcall root (call-of 'mabs x)))))))
 (define |CubeRoot| (x) (apply-head '|Surd| (list x 3)))
 (define |Exp| (x) (apply-head '|Power| (list '$%e x)))
+; Maxima takes i a for that of e^(i a), which is between -i pi and i pi.
 (define |Log| (base &optional (x nil has-base))
-  (if has-base (quotient-of-logs x base) (logarithm base)))
+  (cond (has-base (quotient-of-logs x base))
+        ((and (is-call base 'mexpt) (eq (cadr base) '$%e) (involves base '$%i)) (plus ($realpart (caddr base)) (times '$%i (part-of '$carg base))))
+        (t (logarithm base))))
 (defun logarithm (x)
   (cond ((eql x 0) (refuse "division"))
         ((is-list x) (make-list-of (mapcar 'logarithm (cdr x))))
