@@ -96,9 +96,9 @@
     (and put (loop for size in '(10 100 1000)
                    thereis (let ((later (maxima-substitute (times size x) x put)))
                              (eq 'no (compare-values (cadr later) (caddr later) :tolerance 1d-6 :only-positive t)))))))
-(defun share-that-solves (rule name value x)
+(defun share-that-solves (rule name value x &key (only-positive t))
   (let ((put (attempt (with-function rule name value x))))
-    (multiple-value-bind (answer same) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive t))
+    (multiple-value-bind (answer same) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive only-positive))
       (case answer (yes 1) (no (/ same 9)) (t 0)))))
 (defun with-negative-constants (e) (dolist (c (constants-in e) e) (setq e (maxima-substitute (times -1 c) c e))))
 
@@ -343,9 +343,14 @@
     (dolist (l (without-end put letters conditions name x))
       (setq put (maxima-substitute 0 l put) constants (remove (nth (position l letters) constants) constants) letters (remove l letters)))
     (let ((solutions (values-of-constants constants letters (mapcar (lambda (condition) (simplifya (with-function condition name put x) nil)) conditions))))
-      (flet ((with-constants (solution) (let ((final put)) (loop for l in letters for v in solution do (setq final (maxima-substitute v l final))) final)))
+      (flet ((with-constants (solution) (let ((final put)) (loop for l in letters for v in solution do (setq final (maxima-substitute v l final))) final))
+             ; From y(0) = 2, y' = k/y leads to sqrt(2 k) sqrt(x + 2/k), where sqrt(2 k x + 4) is right for negative k, too.
+             (with-joined-roots (final) (list final (plain ($logcontract ($rootscontract final)))))
+             (share (final)
+               (+ (share-that-solves rule name final x)
+                  (/ (loop for e in (cons rule conditions) sum (share-that-solves e name final x :only-positive nil)) 100))))
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
-        (dolist (found (stable-sort (mapcar #'with-constants solutions) '> :key (lambda (final) (share-that-solves rule name final x))) (refuse "unsolved"))
+        (dolist (found (stable-sort (mapcan #'with-joined-roots (mapcar #'with-constants solutions)) '> :key #'share) (refuse "unsolved"))
           (let ((final (simplest (with-turned-radicals (without-idle-periods found) x) :deep t)))
             (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
