@@ -115,15 +115,22 @@
                                 when found collect found)))
                (if (null conditions) (mapcar 'by-constants right)
                    (loop for value in right
-                         for outcome = (catch 'refused (list 'found (with-conditions value conditions name x rule)))
-                         when (and (eq (car outcome) 'found) (not (member (cadr outcome) found :test 'alike1))) collect (cadr outcome) into found
+                         for final = (unless-refused (with-conditions value conditions name x rule))
+                         when (and final (not (member final found :test 'alike1))) collect final into found
                          finally (return found))))))
-      (or (solutions-in-cases rule conditions name x order)
-          (solutions-among (attempt (linear-solution rule name x order)))
-          (and (= order 2) (solutions-among (attempt (bessel-solution rule name x))))
-          (and (<= order 2) (solutions-among (from-ode2 equation letter x)))
-          (and (= order 1) (solutions-among (attempt (from-bernoulli equation letter x))))
-          (refuse "unsolved")))))
+      (with-solution-that-stays rule conditions name x
+        (or (solutions-in-cases rule conditions name x order)
+            (solutions-among (unless-refused (linear-solution rule name x order)))
+            (and (= order 2) (solutions-among (unless-refused (bessel-solution rule name x))))
+            (and (<= order 2) (solutions-among (unless-refused (from-ode2 equation letter x))))
+            (and (= order 1) (solutions-among (unless-refused (from-bernoulli equation letter x)))))))))
+; From y(0) = 0, y' = 3 y^(2/3) leads to x^3, but may also stay there, and y' = y^2 can only stay.
+(defun with-solution-that-stays (rule conditions name x found)
+  (let* ((start (find-if (lambda (e) (and (is-unknown-function (cadr e)) (= (order-of (cadr e)) 0))) conditions)) (value (caddr start)))
+    (flet ((is-kept (e) (let ((put (attempt (with-function e name value x)))) (and put (are-same (cadr put) (caddr put))))))
+      (cond ((and start (every #'is-kept (cons rule conditions)) (notany (lambda (other) (are-same other value)) found)) (cons value found))
+            (found)
+            (t (refuse "unsolved"))))))
 
 ; Who has a load at a knows whether that is before L.
 (defun is-before (at end)

@@ -45,6 +45,10 @@
     `(let ((,result nil))
        (catch 'macsyma-quit (ignore-errors (setq ,result (progn ,@body))))
        ,result)))
+; The same where it may refuse to answer.
+(defmacro unless-refused (&body body)
+  (let ((result (gensym)))
+    `(let ((,result (catch 'refused (list 'found (attempt ,@body))))) (and (eq (car ,result) 'found) (cadr ,result)))))
 (defun attempted (function &rest arguments) (attempt (apply 'mfuncall function arguments)))
 
 ; Maxima's own looks for all primes in numbers below roots, for hours where these come of decimals.
