@@ -397,11 +397,20 @@
     (let* ((solved (attempted '$desolve (make-list-of nouns) (make-list-of calls)))
            (values (and solved (mapcar (lambda (e) (with-roots (caddr e))) (if (is-list solved) (cdr solved) (list solved))))))
       (unless (and values (notany (lambda (v) (has-noun v '%laplace)) values)) (refuse "unsolved"))
+      (setq values (with-values-elsewhere values conditions names x))
       (dolist (e (append rules conditions))
-        (loop for name in names for value in values do (setq e (with-function e name value x)))
+        (setq e (with-functions e names values x))
         (unless (or (are-same (cadr e) (caddr e) :only-positive t :tolerance 1d-6) (and (some 'holds-double values) (is-nearly-satisfied e values)))
           (refuse "unsolved")))
       values)))
+(defun with-functions (e names values x) (loop for name in names for value in values do (setq e (with-function e name value x))) e)
+; Transforms begin at 0: what is given at 1 tells the constants.
+(defun with-values-elsewhere (values conditions names x)
+  (let* ((constants (constants-in (make-list-of values))) (letters (mapcar (lambda (c) (letter-for (list c))) constants))
+         (put (sublis (mapcar 'cons constants letters) values))
+         (found (and constants (car (values-of-constants constants letters (mapcar (lambda (e) (with-functions e names put x)) conditions))))))
+    (if (or (null found) (equal found constants)) values
+        (mapcar (lambda (value) (simplest (resimplify (sublis (mapcar 'cons letters found) value)) :deep t)) put))))
 ; Maxima leaves those of two masses open, whose roots stand below the line. Each constant of the solution has its own part.
 (defun with-roots (e)
   (labels ((transformed (f s time) (or (sum-transformed-back (plain ($ratsimp f)) s time) (refuse "unsolved")))
