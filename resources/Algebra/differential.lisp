@@ -85,10 +85,12 @@
                      (t (simplifya (cons (list (caar e)) (mapcar #'walk (cdr e))) nil)))))
       (walk e))))
 
-; Water flows out until the vessel is empty: h' = -k sqrt(h) has solutions that hold up to some time.
+; Water flows out until the vessel is empty: h' = -k sqrt(h) has solutions that hold up to some time. y' = k sqrt(y) has others for a
+; negative k.
 (defun is-solution-of-differential (rule name value x)
   (let ((share (share-that-solves rule name value x)))
-    (when (or (< 0 share 1) (and (= share 1) (ends-later rule name value x))) (note "conditional"))
+    (when (or (< 0 share 1) (and (= share 1) (or (ends-later rule name value x) (< (share-that-solves rule name value x :only-positive nil) 1))))
+      (note "conditional"))
     (> share 0)))
 ; The vessel may take 40 seconds.
 (defun ends-later (rule name value x)
