@@ -398,7 +398,7 @@
                    do (attempted '$atvalue (list '(%derivative simp) call x order) (list '(mequal simp) x 0)
                                  (or (value-given conditions name order) (constant-named (incf k))))))
     (let* ((solved (attempted '$desolve (make-list-of nouns) (make-list-of calls)))
-           (values (and solved (mapcar (lambda (e) (with-roots (caddr e))) (if (is-list solved) (cdr solved) (list solved))))))
+           (values (and solved (in-time (mapcar (lambda (e) (with-roots (caddr e))) (if (is-list solved) (cdr solved) (list solved)))))))
       (unless (and values (notany (lambda (v) (has-noun v '%laplace)) values)) (refuse "unsolved"))
       (setq values (with-values-elsewhere values conditions names x))
       (dolist (e (append rules conditions))
