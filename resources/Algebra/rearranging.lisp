@@ -351,7 +351,8 @@
         ((is-call x 'mplus 'mtimes) (every (lambda (part) (is-polynomial part variable)) (cdr x)))
         ((is-call x 'mexpt) (and (integerp (caddr x)) (> (caddr x) 0) (is-polynomial (cadr x) variable)))))
 (define |TrigExpand| (x) (let (($trigexpandtimes t)) ($expand ($trigexpand x))))
-(define |TrigReduce| (x) ($trigreduce x))
+; Maxima's own takes arcsin(sin(x)) for x.
+(define |TrigReduce| (x) (let ((reduced ($trigreduce x))) (if (eq (compare-values x reduced) 'no) x reduced)))
 (define |Numerator| (x) ($num x))
 (define |Denominator| (x) ($denom x))
 ; Of a series those terms that it has up to this power: O(x)^3 says nothing of x^2, but all of x^3.
