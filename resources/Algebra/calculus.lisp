@@ -1219,8 +1219,16 @@
 ; Laplace transforms.
 
 (define |LaplaceTransform| (f time s)
-  (let* ((*is-generic* t) (value (attempted '$laplace f (letter time) (letter s))))
+  (let* ((*is-generic* t) (value (attempted '$laplace (by-steps f (letter time)) (letter time) (letter s))))
     (if (and value (not (has-noun value '%laplace '$laplace))) (simplest value) (refuse "unsure"))))
+; Maxima transforms no cases, but steps: what is t before 3 and 3 from there on is t + (3 - t) unit_step(t - 3).
+(defun by-steps (f time)
+  (let ((cases (in-cases f time)))
+    (if (null cases) f
+        (let* ((pieces (cdadr cases)) (branches (append (mapcar 'cadr pieces) (cddr cases))))
+          (apply 'plus (car branches)
+                 (loop for (nil nil (nil nil end)) in pieces for (before after) on branches
+                       collect (times (difference after before) (call-of '$unit_step (difference time end)))))))))
 ; What e^(-2 s) stands beside begins at 2, and nothing begins before 0.
 (defun parts-by-delay (f s)
   (let ((rate (exponential-rate f s)) (shift (letter-for (list f))))

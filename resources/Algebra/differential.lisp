@@ -85,10 +85,12 @@
                      (t (simplifya (cons (list (caar e)) (mapcar #'walk (cdr e))) nil)))))
       (walk e))))
 
-; Water flows out until the vessel is empty: h' = -k sqrt(h) has solutions that hold up to some time.
+; Water flows out until the vessel is empty: h' = -k sqrt(h) has solutions that hold up to some time. y' = k sqrt(y) has others for a
+; negative k.
 (defun is-solution-of-differential (rule name value x)
   (let ((share (share-that-solves rule name value x)))
-    (when (or (< 0 share 1) (and (= share 1) (ends-later rule name value x))) (note "conditional"))
+    (when (or (< 0 share 1) (and (= share 1) (or (ends-later rule name value x) (< (share-that-solves rule name value x :only-positive nil) 1))))
+      (note "conditional"))
     (> share 0)))
 ; The vessel may take 40 seconds.
 (defun ends-later (rule name value x)
@@ -96,9 +98,9 @@
     (and put (loop for size in '(10 100 1000)
                    thereis (let ((later (maxima-substitute (times size x) x put)))
                              (eq 'no (compare-values (cadr later) (caddr later) :tolerance 1d-6 :only-positive t)))))))
-(defun share-that-solves (rule name value x)
+(defun share-that-solves (rule name value x &key (only-positive t))
   (let ((put (attempt (with-function rule name value x))))
-    (multiple-value-bind (answer same) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive t))
+    (multiple-value-bind (answer same) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive only-positive))
       (case answer (yes 1) (no (/ same 9)) (t 0)))))
 (defun with-negative-constants (e) (dolist (c (constants-in e) e) (setq e (maxima-substitute (times -1 c) c e))))
 
@@ -115,15 +117,22 @@
                                 when found collect found)))
                (if (null conditions) (mapcar 'by-constants right)
                    (loop for value in right
-                         for outcome = (catch 'refused (list 'found (with-conditions value conditions name x rule)))
-                         when (and (eq (car outcome) 'found) (not (member (cadr outcome) found :test 'alike1))) collect (cadr outcome) into found
+                         for final = (unless-refused (with-conditions value conditions name x rule))
+                         when (and final (not (member final found :test 'alike1))) collect final into found
                          finally (return found))))))
-      (or (solutions-in-cases rule conditions name x order)
-          (solutions-among (attempt (linear-solution rule name x order)))
-          (and (= order 2) (solutions-among (attempt (bessel-solution rule name x))))
-          (and (<= order 2) (solutions-among (from-ode2 equation letter x)))
-          (and (= order 1) (solutions-among (attempt (from-bernoulli equation letter x))))
-          (refuse "unsolved")))))
+      (with-solution-that-stays rule conditions name x
+        (or (solutions-in-cases rule conditions name x order)
+            (solutions-among (unless-refused (linear-solution rule name x order)))
+            (and (= order 2) (solutions-among (unless-refused (bessel-solution rule name x))))
+            (and (<= order 2) (solutions-among (unless-refused (from-ode2 equation letter x))))
+            (and (= order 1) (solutions-among (unless-refused (from-bernoulli equation letter x)))))))))
+; From y(0) = 0, y' = 3 y^(2/3) leads to x^3, but may also stay there, and y' = y^2 can only stay.
+(defun with-solution-that-stays (rule conditions name x found)
+  (let* ((start (find-if (lambda (e) (and (is-unknown-function (cadr e)) (= (order-of (cadr e)) 0))) conditions)) (value (caddr start)))
+    (flet ((is-kept (e) (let ((put (attempt (with-function e name value x)))) (and put (are-same (cadr put) (caddr put))))))
+      (cond ((and start (every #'is-kept (cons rule conditions)) (notany (lambda (other) (are-same other value)) found)) (cons value found))
+            (found)
+            (t (refuse "unsolved"))))))
 
 ; Who has a load at a knows whether that is before L.
 (defun is-before (at end)
@@ -343,9 +352,15 @@
     (dolist (l (without-end put letters conditions name x))
       (setq put (maxima-substitute 0 l put) constants (remove (nth (position l letters) constants) constants) letters (remove l letters)))
     (let ((solutions (values-of-constants constants letters (mapcar (lambda (condition) (simplifya (with-function condition name put x) nil)) conditions))))
-      (flet ((with-constants (solution) (let ((final put)) (loop for l in letters for v in solution do (setq final (maxima-substitute v l final))) final)))
+      (flet ((with-constants (solution) (let ((final put)) (loop for l in letters for v in solution do (setq final (maxima-substitute v l final))) final))
+             ; From y(0) = 2, y' = k/y leads to sqrt(2 k) sqrt(x + 2/k), where sqrt(2 k x + 4) is right for negative k, too.
+             (with-joined-roots (final) (list final (plain ($logcontract ($rootscontract final)))))
+             (share (final)
+               (+ (share-that-solves rule name final x)
+                  (/ (loop for e in (cons rule conditions) sum (share-that-solves e name final x :only-positive nil)) 100)
+                  (/ -1 (1+ (size-of final)) -1000000))))
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
-        (dolist (found (stable-sort (mapcar #'with-constants solutions) '> :key (lambda (final) (share-that-solves rule name final x))) (refuse "unsolved"))
+        (dolist (found (stable-sort (mapcan #'with-joined-roots (mapcar #'with-constants solutions)) '> :key #'share) (refuse "unsolved"))
           (let ((final (simplest (with-turned-radicals (without-idle-periods found) x) :deep t)))
             (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
@@ -383,13 +398,22 @@
                    do (attempted '$atvalue (list '(%derivative simp) call x order) (list '(mequal simp) x 0)
                                  (or (value-given conditions name order) (constant-named (incf k))))))
     (let* ((solved (attempted '$desolve (make-list-of nouns) (make-list-of calls)))
-           (values (and solved (mapcar (lambda (e) (with-roots (caddr e))) (if (is-list solved) (cdr solved) (list solved))))))
+           (values (and solved (in-time (mapcar (lambda (e) (with-roots (caddr e))) (if (is-list solved) (cdr solved) (list solved)))))))
       (unless (and values (notany (lambda (v) (has-noun v '%laplace)) values)) (refuse "unsolved"))
+      (setq values (with-values-elsewhere values conditions names x))
       (dolist (e (append rules conditions))
-        (loop for name in names for value in values do (setq e (with-function e name value x)))
+        (setq e (with-functions e names values x))
         (unless (or (are-same (cadr e) (caddr e) :only-positive t :tolerance 1d-6) (and (some 'holds-double values) (is-nearly-satisfied e values)))
           (refuse "unsolved")))
       values)))
+(defun with-functions (e names values x) (loop for name in names for value in values do (setq e (with-function e name value x))) e)
+; Transforms begin at 0: what is given at 1 tells the constants.
+(defun with-values-elsewhere (values conditions names x)
+  (let* ((constants (constants-in (make-list-of values))) (letters (mapcar (lambda (c) (letter-for (list c))) constants))
+         (put (sublis (mapcar 'cons constants letters) values))
+         (found (and constants (car (values-of-constants constants letters (mapcar (lambda (e) (with-functions e names put x)) conditions))))))
+    (if (or (null found) (equal found constants)) values
+        (mapcar (lambda (value) (simplest (resimplify (sublis (mapcar 'cons letters found) value)) :deep t)) put))))
 ; Maxima leaves those of two masses open, whose roots stand below the line. Each constant of the solution has its own part.
 (defun with-roots (e)
   (labels ((transformed (f s time) (or (sum-transformed-back (plain ($ratsimp f)) s time) (refuse "unsolved")))

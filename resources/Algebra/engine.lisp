@@ -45,6 +45,10 @@
     `(let ((,result nil))
        (catch 'macsyma-quit (ignore-errors (setq ,result (progn ,@body))))
        ,result)))
+; The same where it may refuse to answer.
+(defmacro unless-refused (&body body)
+  (let ((result (gensym)))
+    `(let ((,result (catch 'refused (list 'found (attempt ,@body))))) (and (eq (car ,result) 'found) (cadr ,result)))))
 (defun attempted (function &rest arguments) (attempt (apply 'mfuncall function arguments)))
 
 ; Maxima's own looks for all primes in numbers below roots, for hours where these come of decimals.
@@ -66,6 +70,23 @@
 (defun fp2flo (long) (if (< (caddr long) -1080) 0d0 (funcall *double-of-long* long)))
 ; Maxima's own calls 2/3 even, too, and takes |x|^(2/3) for x^(2/3).
 (defun evnump (n) (and (integerp n) (evenp n)))
+
+; Maxima's own adds up the angles of factors, also beyond a half turn: that of (1 - i) (a - b i) was -pi/4 - atan2(b, a) for all letters.
+(defvar *size-and-angle* (symbol-function 'absarg))
+(defun absarg (e &optional only-size)
+  (let* ((found (funcall *size-and-angle* e only-size))
+         (parts (and (not only-size) (is-call e 'mtimes) (involves e '$%i) (has-variables e) (> (largest-angle (cdr found)) (* 1.0000001 pi))
+                     (reduce 'product-of-parts (mapcar 'trisplit (cdr e))))))
+    (if (or (null parts) (eql (car parts) 0)) found (cons (car found) (call-of '$atan2 (cdr parts) (car parts))))))
+(defun product-of-parts (a b)
+  (cons (difference (times (car a) (car b)) (times (cdr a) (cdr b))) (plus (times (car a) (cdr b)) (times (cdr a) (car b)))))
+(defun largest-angle (e)
+  (cond ((not (has-variables e)) (abs (or (real-at e) 0)))
+        ((is-call e 'mplus) (reduce '+ (mapcar 'largest-angle (cdr e))))
+        ((is-call e 'mtimes) (reduce '* (mapcar 'largest-angle (cdr e))))
+        ((is-call e '%atan) (/ pi 2))
+        ((is-call e '$atan2 '%atan2) pi)
+        (t most-positive-fixnum)))
 
 ; Some of maxima's searches for formulas never end. Where there is another answer, nil is found after some seconds:
 ; the kernel interrupts this program each second. Other Lisps than Debian's search on.
@@ -341,7 +362,8 @@
                                (t (mapcar 'from-maxima (in-order-of-terms arguments))))))
     (mtimes (product-tree arguments))
     (mexpt (power-tree (car arguments) (cadr arguments)))
-    (factored (cons '|Times| (mapcar (lambda (factor) (if (eql (cadr factor) 1) (car factor) (cons '|Power| factor))) arguments)))
+    (factored (let ((factors (mapcar (lambda (factor) (if (eql (cadr factor) 1) (car factor) (cons '|Power| factor))) arguments)))
+                (if (cdr factors) (cons '|Times| factors) (car factors))))
     (root `(|Power| ,(car arguments) ,(fraction-tree (numerator (cadr arguments)) (denominator (cadr arguments)))))
     (written (cons '|Plus| (mapcar 'from-maxima arguments)))
     (rat (fraction-tree (car arguments) (cadr arguments)))

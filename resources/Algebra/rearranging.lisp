@@ -147,8 +147,11 @@
           (t (times (call-of '%signum x) (funcall root (call-of 'mabs x)))))))
 (define |CubeRoot| (x) (apply-head '|Surd| (list x 3)))
 (define |Exp| (x) (apply-head '|Power| (list '$%e x)))
+; Maxima takes i a for that of e^(i a), which is between -i pi and i pi.
 (define |Log| (base &optional (x nil has-base))
-  (if has-base (quotient-of-logs x base) (logarithm base)))
+  (cond (has-base (quotient-of-logs x base))
+        ((and (is-call base 'mexpt) (eq (cadr base) '$%e) (involves base '$%i)) (plus ($realpart (caddr base)) (times '$%i (part-of '$carg base))))
+        (t (logarithm base))))
 (defun logarithm (x)
   (cond ((eql x 0) (refuse "division"))
         ((is-list x) (make-list-of (mapcar 'logarithm (cdr x))))
@@ -348,7 +351,8 @@
         ((is-call x 'mplus 'mtimes) (every (lambda (part) (is-polynomial part variable)) (cdr x)))
         ((is-call x 'mexpt) (and (integerp (caddr x)) (> (caddr x) 0) (is-polynomial (cadr x) variable)))))
 (define |TrigExpand| (x) (let (($trigexpandtimes t)) ($expand ($trigexpand x))))
-(define |TrigReduce| (x) ($trigreduce x))
+; Maxima's own takes arcsin(sin(x)) for x.
+(define |TrigReduce| (x) (let ((reduced ($trigreduce x))) (if (eq (compare-values x reduced) 'no) x reduced)))
 (define |Numerator| (x) ($num x))
 (define |Denominator| (x) ($denom x))
 ; Of a series those terms that it has up to this power: O(x)^3 says nothing of x^2, but all of x^3.
