@@ -41,7 +41,7 @@ ExprRef AlgebraProcess::answerTo(std::string const& request, std::function<void(
     return answer;
 }
 
-// An answer is a line.
+// An answer ends with its line, though texts in it may have more of them.
 ExprRef AlgebraProcess::receive(std::function<void()> const& wait)
 {
     using namespace std::chrono;
@@ -50,7 +50,8 @@ ExprRef AlgebraProcess::receive(std::function<void()> const& wait)
     while (const std::optional<MaximaProcess::Written> written = maxima.receive()) {
         arrived += written->answers;
         if (arrived.ends_with('\n'))
-            return ReadLispTree(std::string_view(arrived).substr(0, arrived.size() - 1));
+            if (ExprRef answer = ReadLispTree(std::string_view(arrived).substr(0, arrived.size() - 1)))
+                return answer;
         if (steady_clock::now() > reminder) {
             maxima.remind();
             reminder += 1s;
