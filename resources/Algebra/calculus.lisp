@@ -201,6 +201,9 @@
 (defun can-be-shown (e)
   (let ((is-shown nil)) (catch 'refused (from-maxima e) (setq is-shown t)) is-shown))
 
+; arcsinh(x/sqrt(c)) is for c > 0 alone what ln(x + sqrt(x^2 + c)) is for all.
+(defun with-logarithm-of-root (e x)
+  (when (has-noun e '%asinh) (let (($domain '$real)) (without-constants (attempted '$expand (plain (attempted '$radcan (attempted '$logarc e)))) x))))
 ; The first one whose derivative has the right values, at positive and negative points.
 (defun known-antiderivative (f x)
   (let ((*is-generic* t) (best nil))
@@ -208,8 +211,8 @@
              (unless best
                (let ((found (attempt (funcall way f))))
                  (when (and found (not (has-noun found '%integrate)) (can-be-shown found))
-                   (dolist (candidate (list found (real-form found)))
-                     (when (and (not best) (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate)))
+                   (dolist (candidate (list found (real-form found) (with-logarithm-of-root found x)))
+                     (when (and (not best) candidate (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate)))
                    (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
       (flet ((plain-way (f) (let (($domain '$real) ($logabs (not (involves f '$%i)))) ($integrate f x)))
              (risch-way (f) (plain ($risch f x))))
