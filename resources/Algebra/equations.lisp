@@ -503,9 +503,8 @@
 
 ; As far as one can see where the letters are some numbers. ln(x^2) = a has a negative solution, too.
 (defun are-all (solutions equation x letters)
-  (let ((places (loop for i from -50 to 50 collect (* 0.4d0 (+ i 0.123d0)))))
-    (at-usual-sizes letters
-      (lambda () (unless (are-among (sign-changes (difference-of equation) x places) solutions) (return-from are-all nil)))))
+  (let ((places (loop for i from -12 to 12 for at = (+ i 0.123d0) collect (* 0.14d0 at (abs at)))) (tests (tests-for solutions)) (difference (difference-of equation)))
+    (at-usual-sizes letters (lambda () (unless (pass-some tests (sign-changes difference x places)) (return-from are-all nil)))))
   t)
 
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
@@ -845,9 +844,9 @@
   (destructuring-bind (first second) (loop for i in '(1d0 2d0) for number = (with-value ('$%z1 i) (real-at b)) collect (and number (turn-at number a)))
     (and first second (is-near (abs (- second first)) 1) (is-near (mod first 1) 1/2))))
 ; A turn inside of another is one of the first.
-(defun are-among (numbers solutions)
-  (let ((tests (mapcar (lambda (solution) (test-for (car solution))) solutions)))
-    (every (lambda (number) (some (lambda (test) (funcall test number)) tests)) numbers)))
+(defun are-among (numbers solutions) (pass-some (tests-for solutions) numbers))
+(defun pass-some (tests numbers) (every (lambda (number) (some (lambda (test) (funcall test number)) tests)) numbers))
+(defun tests-for (solutions) (mapcar (lambda (solution) (test-for (car solution))) solutions))
 (defun test-for (value)
   (let* ((finder (turn-finder value)) (constant (counted-turn value)) (others (remove constant (period-constants value))))
     (flet ((is-number (number)
