@@ -255,7 +255,7 @@
 
 ; How often the values satisfy the equations: where all other letters have values, too. Some do so at few points alone.
 (defun count-of-points (equations unknowns values)
-  (let ((good 0) (bad 0) (others (set-difference (variables-in (make-list-of (append equations values))) unknowns)))
+  (let ((good 0) (bad 0) (is-approached nil) (others (set-difference (variables-in (make-list-of (append equations values))) unknowns)))
     (at-usual-sizes others
       (lambda ()
         (let ((numbers (mapcar 'sure-number-at values)))
@@ -265,12 +265,11 @@
               (let ((results (mapcar (lambda (e) (is-satisfied e unknowns)) equations)))
                 (cond
                   ((member 'unknown results))
-                  ((and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations))
-                        (or (> good 0) (is-exact equations unknowns values others)))
-                   (incf good))
-                  (t (incf bad))))
+                  ((not (and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations)))) (incf bad))
+                  ((or (> good 0) (is-exact equations unknowns values others)) (incf good))
+                  (t (setq is-approached t) (incf bad)))) ; and so everywhere
               (loop for u in unknowns for n in former do (setf (get u 'point) n)))
-            (when (and (> good 0) (> bad 0)) (return-from count-of-points (values good bad))))))
+            (when (or is-approached (and (> good 0) (> bad 0))) (return-from count-of-points (values good bad))))))
       :times 30)
     (values good bad)))
 
