@@ -1260,7 +1260,7 @@
 (defun exact-zeros (e x)
   (let ((values (loop for solution in (solutions-or-none e x "nosolution" "nosolution-real" "always")
                       append (mapcar 'car (with-turns-between-ends solution (list x) *assumptions*)))))
-    (when (some 'period-constants values) (refuse "unsolved"))
+    (when (some 'period-constants values) (refuse "ends"))
     (remove-if-not 'sure-real-at values)))
 ; Where e is 0; nil where that is refused for one of these reasons.
 (defun solutions-or-none (e x &rest reasons)
