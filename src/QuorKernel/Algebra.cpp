@@ -25,8 +25,8 @@
 
 namespace {
 
-// Which letters behind the first argument stand for themselves, whatever value they have: none, those that a
-// list begins with, as in {x, 0, 1}, all in a list, as in {x, y}, or the last argument alone.
+// Which letters behind the formula stand for themselves, whatever value they have: none, those that a list
+// begins with, as in {x, 0, 1}, all in a list, as in {x, y}, or the last argument alone.
 enum class Unknowns
 {
     None,
@@ -550,7 +550,7 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call)
     const std::vector<ExprRef> arguments = argumentsFor(function, call);
     const bool isLast = function->unknowns == Unknowns::Last && arguments.size() > 1;
     std::vector<ExprRef> letters;
-    for (std::size_t i = isLast ? arguments.size() - 1 : 1; i < arguments.size(); ++i)
+    for (std::size_t i = isLast ? arguments.size() - 1 : function->dataCount + 1; i < arguments.size(); ++i)
         if (!isOrder(call, int(i) + 1))
             addLetters(arguments[i].get(), function->unknowns, letters);
     return letters;
