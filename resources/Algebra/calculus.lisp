@@ -1316,7 +1316,7 @@
          (found (loop for (place) in places
                       append (loop for at in (places-of-one-value place f x) for value = (attempt (maxima-substitute at x f))
                                    when (and value (real-at value)) collect (cons value at)))))
-    (let ((others (remove x (variables-in (make-list-of (cons f conditions)))))) (when others (refuse "unset" (from-maxima (car others)))))
+    (need-no-others (make-list-of (cons f conditions)) (list x))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
       (flet ((is-beyond (at)
                (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at))))

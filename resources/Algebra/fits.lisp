@@ -54,6 +54,7 @@
          (slopes (mapcar (lambda (start) (cons (car start) (derivative formula (car start) 1))) starts))
          (factors (factors-among slopes)) (others (set-difference (mapcar 'car starts) factors))
          (constant (reduce (lambda (f factor) (maxima-substitute 0 factor f)) factors :initial-value formula)))
+    (need-no-others formula (cons (letter x) (mapcar 'car starts)))
     (labels ((column (points expression &optional otherwise)
                (with-value (x nil)
                  (mapcar (lambda (p) (setf (get x 'point) (car p)) (or (real-at expression) otherwise (throw 'lost nil))) points)))

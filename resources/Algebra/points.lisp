@@ -208,6 +208,8 @@
   (cond ((is-variable expression) (adjoin expression found))
         ((atom expression) found)
         (t (dolist (part (cdr expression) found) (setq found (variables-in part found))))))
+(defun need-no-others (expression known)
+  (let ((others (set-difference (variables-in expression) known))) (when others (refuse "unset" (from-maxima (car others))))))
 
 ; Points at which letters have values: the same ones each time, and such that the assumptions hold.
 (defvar *seed* 1)
