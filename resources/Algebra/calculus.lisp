@@ -1031,9 +1031,8 @@
           (unless to (refuse "range"))
           (setq f (funcall one f (letter (cadr range)) from to)))))))
 
-; Of a list, or over a range.
-(define |Sum| (f &rest ranges) (if (or ranges (not (is-list f))) (iterated f ranges 'sum-of) (sum-of-all (cdr f))))
-(define |Product| (f &rest ranges) (if (or ranges (not (is-list f))) (iterated f ranges 'product-of) (product-of-all (cdr f))))
+(define |Sum| (f &rest ranges) (iterated f ranges 'sum-of))
+(define |Product| (f &rest ranges) (iterated f ranges 'product-of))
 
 (defun terms-of (f k from to) (loop for i from from to to collect (plain (maxima-substitute i k f))))
 

@@ -313,12 +313,17 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     return MakeListExpr(std::span(values));
 }
 
-// The parts of a sum or product, which are those of a table whose letters count; null without them, or for
-// too many. Further ranges make a sum of each part.
+// The parts of a sum or product, which are those of a list, or of a table whose letters count; null without
+// them, or for too many. Further ranges make a sum of each part.
 ExprRef termsOf(ExprObject const* call)
 {
     std::vector<ExprRef> arguments = ArgumentsOf(call);
-    if (arguments.size() < 2 ||
+    if (arguments.size() == 1) { // sum({2, 4, 3})
+        const ExprRef list = WithListWorkedOut(Evaluate(arguments[0].get()).get());
+        arguments = MeasuredValues(list.get());
+        return list->isList() ? MakeListExpr(std::span(arguments)) : nullptr;
+    }
+    if (arguments.empty() ||
         !std::ranges::all_of(arguments | std::views::drop(1), &ExprObject::isList, &ExprRef::get))
         return nullptr;
     if (arguments.size() > 2) {
