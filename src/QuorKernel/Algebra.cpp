@@ -317,10 +317,12 @@ void report(ExprObject const* message)
     // Values that were to be a list, as those of a cell that was not evaluated today.
     ExprObject const* const unset =
         about && (tag == "list" || tag == "unset") ? FindUnsetSymbol(about) : nullptr;
+    const std::optional<Remark> remark = about && tag == "list" ? RemarkOn(about) : std::nullopt; // Foo[x]
     const bool isFunction =
         about && tag == "unknown-wrong" && about->isSymbol() && IsAlgebraName(about->text());
     Kernel::running().report("Algebra", std::string(tag).c_str(),
                              unset        ? TextOnUnsetSymbol(about, unset)
+                             : remark     ? remark->text
                              : isFunction ? TextOnNameInUse(about->text())
                                           : Told(text, {about ? textOf(about) : "?"}));
 }
