@@ -34,7 +34,9 @@
       (make-list-of (if (is-column a) (mapcar (lambda (entry) (make-list-of (list entry))) entries) entries)))))
 (define |Norm| (given)
   (let ((v (vector-of given)))
-    (cond ((is-vector v) (raised (sum-of-all (mapcar (lambda (x) (if (involves x '$%i) (raised ($cabs x) 2) (raised x 2))) (cdr v))) '((rat simp) 1 2)))
+    (cond ((is-vector v)
+           (let ((squares (mapcar (lambda (x) (raised (if (involves x '$%i) ($cabs x) x) 2)) (with-one-denominator (cdr v)))))
+             (raised (sum-of-all squares) '((rat simp) 1 2))))
           ((is-list v) (refuse "shapes"))
           (t (apply-head '|Abs| (list (of-numbers v)))))))
 
@@ -209,8 +211,16 @@
 (define |Median| (list)
   (let* ((sorted (sort (mapcar (lambda (v) (cons (or (real-at v) (refuse "list" (from-maxima v))) v)) (data list)) '< :key 'car)) (n (length sorted)))
     (if (oddp n) (cdr (nth (floor n 2) sorted)) (mean-of (list (cdr (nth (1- (floor n 2)) sorted)) (cdr (nth (floor n 2) sorted)))))))
+; Fractions such as 162907739/16278507 get longer with each that is added, unless all have the same denominator.
+(defun with-one-denominator (values)
+  (let* ((are-decimals (and (eq *has-decimals* t) (every 'is-rational values))) (numbers (and are-decimals (mapcar 'fraction-from values)))
+         (size (reduce 'max numbers :key 'abs :initial-value 0)))
+    (if (zerop size) values
+        (let ((unit (expt 10 (- (floor (log (coerce size 'double-float) 10)) 20))))
+          (mapcar (lambda (number) (number-of (* unit (round number unit)))) numbers)))))
 (defun products-of-deviations (a b)
-  (let ((ma (mean-of a)) (mb (mean-of b))) (sum-of-all (mapcar (lambda (x y) (times (difference x ma) (difference y mb))) a b))))
+  (let* ((a (with-one-denominator a)) (b (with-one-denominator b)) (ma (mean-of a)) (mb (mean-of b)))
+    (sum-of-all (mapcar (lambda (x y) (times (difference x ma) (difference y mb))) a b))))
 (defun several (values) (if (cdr values) values (refuse "list")))
 (define |Variance| (list) (let ((v (several (data list)))) (simplest (divided (products-of-deviations v v) (1- (length v))))))
 (define |StandardDeviation| (list) (raised (apply-head '|Variance| (list list)) '((rat simp) 1 2)))
