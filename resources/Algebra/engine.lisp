@@ -395,13 +395,13 @@
        (let ((exponent (caddr factor)))
          (or (and (numberp exponent) (< exponent 0)) (and (is-call exponent 'rat) (< (cadr exponent) 0))))))
 
+(defun is-number-raised (e) (and (is-call e 'mexpt) (is-rational (cadr e)) (plusp (fraction-from (cadr e))) (has-variables (caddr e))))
 ; Powers of numbers to the same letters are one, as they were typed: 20^(1-n) 21^n is 20 (21/20)^n. Not those of negative ones:
 ; (-3)^-x is another root than (-1/3)^x.
 (defun with-powers-collected (factors)
   (let ((number 1) (joined nil) (others nil))
     (dolist (factor factors)
-      (let ((exponent (and (is-call factor 'mexpt) (is-rational (cadr factor)) (plusp (fraction-from (cadr factor))) (has-variables (caddr factor))
-                           ($expand (caddr factor)))))
+      (let ((exponent (and (is-number-raised factor) ($expand (caddr factor)))))
         (if (null exponent) (push factor others)
             (let* ((base (fraction-from (cadr factor))) (terms (terms-in exponent))
                    (whole (or (find-if 'integerp terms) 0)) (rest (difference exponent whole)) (is-minus (has-minus rest))

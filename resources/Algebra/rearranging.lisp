@@ -264,7 +264,7 @@
         ((is-call expression 'mexpt)
          (+ (size-of (cadr expression)) (if (eql (caddr expression) -1) 1 (1+ (size-of (caddr expression))))
             (if (and (is-negative-power expression) (has-quotient (cadr expression))) 6 0)))
-        (t (let ((size 1)) (dolist (part (cdr expression) size) (incf size (size-of part)))))))
+        (t (let ((size 1)) (dolist (part (if (is-call expression 'mtimes) (with-powers-collected (cdr expression)) (cdr expression)) size) (incf size (size-of part)))))))
 
 (defun is-power-of-number (e)
   (or (integerp e) (is-call e 'rat) (and (is-call e 'mexpt) (is-power-of-number (cadr e)) (is-power-of-number (caddr e)))))
@@ -290,6 +290,7 @@
                             (setq best candidate size (size-of candidate))))))
                (in-time
                  (dolist (way ways) (look (plain (attempted way expression))))
+                 (look (with-powers-inside best))
                  (when deep
                    (dolist (way ways) (look (plain (attempted way best))))
                    (dolist (way '($with_factored_roots $trigexpand $trigreduce $by_factorials $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
@@ -297,6 +298,20 @@
                        (look other)
                        (when other (dolist (next ways) (look (plain (attempted next other))))))))))
              best))))
+
+; 201^n/(201^n - 200^n) is 1/(1 - (200/201)^n), a number also where 201^n is beyond all of them.
+(defun with-powers-inside (e)
+  (if (not (has-number-raised e)) e
+      (let* ((parts (mapcar 'with-powers-inside (cdr e))) (powers (and (is-call e 'mtimes) (remove-if-not 'is-number-raised parts)))
+             (sum (and powers (find-if (lambda (part) (has-numbers-raised (if (is-inverse part) (cadr part) part))) parts))))
+        (flet ((inside (power sum) (sum-of-all (mapcar (lambda (term) (times power term)) (cdr sum)))))
+          (if (null sum) (simplifya (cons (list (caar e)) parts) nil)
+              (let ((power (product-of-all powers)))
+                (apply 'times (if (is-inverse sum) (raised (inside (raised power -1) (cadr sum)) -1) (inside power sum))
+                       (remove sum (set-difference parts powers)))))))))
+(defun has-number-raised (e) (and (consp e) (or (is-number-raised e) (some 'has-number-raised (cdr e)))))
+(defun has-numbers-raised (sum) (and (is-call sum 'mplus) (> (count-if 'has-number-raised (cdr sum)) 1)))
+(defun is-inverse (e) (and (is-call e 'mexpt) (eql (caddr e) -1)))
 
 ; Exponentials that make a hyperbolic function.
 (defun $hyperbolic (expression)
