@@ -482,23 +482,32 @@
 (defun solve-other (equation x)
   (need "to_poly_solve")
   (let* ((given equation) (equation (or (attempted '$demoivre given) given)) ; e^(I x) comes back with each turn, as angles do
+         (measured (with-joined-powers equation))
          (letters (remove x (variables-in equation)))
          (barred (simplest equation :ways '($with_real_roots))) ; sqrt(x^2) is |x|
          (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas barred x))))
                          '(unsolved))))
-         (solutions (and (listp found) (can-become-short found) (verified-decimals (list equation) (list x) (mapcar 'list (real-ones found letters))))))
+         (solutions (and (listp found) (can-become-short found) (verified-decimals (list measured) (list x) (mapcar 'list (real-ones found letters))))))
     (cond ((and solutions letters)
            (unless (are-all solutions equation x letters) (note "found"))
            (or (remove-if-not 'is-ever-real solutions :key 'car) solutions))
           (letters (refuse "unsolved"))
-          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (stays-real equation)))
-                                            (real-zeros (difference-of equation) x (places-for equation x)))))
+          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (stays-real measured)))
+                                            (real-zeros (difference-of measured) x (places-for measured x)))))
                (cond ((and solutions (are-among numbers solutions))
                       (when (and (not *has-decimals*) (some 'holds-double (mapcar 'car solutions))) (note "decimals") (setq *has-decimals* t))
                       (sorted-solutions solutions))
                      (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
                      (t (refuse "nosolution-real"))))))))
+
+; Of 1.07^x maxima makes 107^x/100^x, both of which are beyond all numbers where that is none. This is one power of e.
+(defun with-joined-powers (e)
+  (labels ((join (e)
+             (cond ((atom e) e)
+                   ((is-number-raised e) (raised '$%e (times (call-of '%log (cadr e)) (join (caddr e)))))
+                   (t (simplifya (cons (list (caar e)) (mapcar #'join (cdr e))) nil)))))
+    (if (has-number-raised e) (join (with-powers-inside e)) e)))
 
 ; As far as one can see where the letters are some numbers. ln(x^2) = a has a negative solution, too.
 (defun are-all (solutions equation x letters)
