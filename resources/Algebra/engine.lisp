@@ -65,6 +65,8 @@
   (if (and (integerp base) (integerp exponent) (> (* (integer-length base) (abs exponent)) 100000000))
       (merror "too large")
       (funcall *power-of-numbers* base exponent)))
+; At some limits maxima's makers wait in Lisp's debugger, which nobody answers.
+#+gcl (setf (symbol-function 'break) (symbol-function 'error))
 ; Maxima's own makes 10^-101 of 10^(-10^17).
 (defvar *double-of-long* (symbol-function 'fp2flo))
 (defun fp2flo (long) (if (< (caddr long) -1080) 0d0 (funcall *double-of-long* long)))
