@@ -217,6 +217,7 @@
       (flet ((plain-way (f) (let (($domain '$real) ($logabs (not (involves f '$%i)))) ($integrate f x)))
              (risch-way (f) (plain ($risch f x))))
         (in-time
+          (when (has-number-raised f) (look (with-joined-powers f) (lambda (f) (antiderivative-by-letters f x #'plain-way))))
           (look f #'plain-way)
           (unless best (look (plain (attempted '$ratsimp f)) #'plain-way))
           (unless best (look (plain (attempted '$trigreduce f)) #'plain-way))
@@ -226,7 +227,19 @@
           (unless best (look f (lambda (f) (antiderivative-by-letters f x #'plain-way))))
           (unless best (look f (lambda (f) (special-antiderivative f x))))
           (unless best (look f (lambda (f) (bessel-antiderivative f x)))))))
-    (if best (without-constants (without-needless-bars (shortest-verified (without-jumps best x) f x)) x) (antiderivative-in-cases f x))))
+    (if best (with-plain-bases (without-constants (without-needless-bars (shortest-verified (without-jumps best x) f x)) x)) (antiderivative-in-cases f x))))
+
+; e^(ln(2) x) is 2^x.
+(defun with-plain-bases (e)
+  (flet ((logarithm (term) (find-if (lambda (factor) (and (is-call factor '%log) (is-rational (cadr factor)) (not (has-noun (divided term factor) '%log))))
+                                    (factors-in term))))
+    (let ((terms (and (is-power-of-e e) (terms-in ($expand (caddr e))))))
+      (cond ((atom e) e)
+            ((some #'logarithm terms)
+             (product-of-all (mapcar (lambda (term &aux (log (logarithm term)))
+                                       (if log (raised (cadr log) (divided term log)) (raised '$%e (with-plain-bases term))))
+                                     terms)))
+            (t (simplifya (cons (list (caar e)) (mapcar 'with-plain-bases (cdr e))) nil))))))
 
 ; Each piece begins where the one before ends, as the mass of a planet with a core does.
 (defun antiderivative-in-cases (f x)
@@ -412,6 +425,7 @@
 ; Maxima looks for that of e^(-10 x) sin(50 x)^2 for half a minute, and knows the antiderivative at once.
 (defun integral-candidates (f x from to)
   (list (lambda () (gaussian-integral f x from to))
+        (lambda () (let ((whole (and (has-number-raised f) (known-antiderivative f x)))) (and whole (difference-at-ends whole x from to))))
         (lambda () (in-part-of-time (attempted '$integrate f x from to)))
         (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
         (lambda () (let ((whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
@@ -544,7 +558,7 @@
 
 (defun end-at (end) (if (member end '($inf $minf)) nil (or (real-at end) (refuse "range"))))
 ; The number, or diverges; whether it is sure; and by what size it is compared with others.
-(defun number-of-integral (f x from to)
+(defun number-of-integral (f x from to &aux (f (with-joined-powers f)))
   (if (involves f '$%i) (number-of-complex-integral f x from to) (number-of-real-integral f x from to)))
 (defun number-of-complex-integral (f x from to)
   (let ((sum 0d0) (sum-of-sizes 0d0) (are-sure t))
