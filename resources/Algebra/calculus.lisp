@@ -436,7 +436,8 @@
 (defun end-value (f x at side)
   (if (member at '($inf $minf)) (attempted '$limit (branch-far-out f x at) x at '$minus)
       (let ((value (attempt (maxima-substitute at x f))))
-        (if (and value (or (variables-in at) (number-at value))) value (attempted '$limit f x at side)))))
+        (if (and value (or (variables-in at) (number-at value))) value
+            (attempted '$limit (if (has-known-turns f x) (branch-beside f x at (if (eq side '$minus) -1 1)) f) x at side)))))
 (defun difference-at-ends (whole x from to)
   (let ((a (end-value whole x from '$plus)) (b (end-value whole x to '$minus)))
     (and a b (difference b a))))
