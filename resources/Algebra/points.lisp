@@ -305,8 +305,10 @@
 (defun compare-values (a b &key only-positive (tolerance 1d-7) is-far)
   (let ((same 0) (other 0) (variables (variables-in b (variables-in a))) (has-more-digits (not (or (is-special a) (is-special b)))))
     (flet ((is-same (x y)
-             (let ((is-close (or (is-near x y tolerance) (<= (abs (- x y)) (* 1d-13 (max (magnitude-of a) (magnitude-of b))))))
-                   (answer (if has-more-digits (in-many-digits a b (points-of variables) (abs (- x y))) 'unknown)))
+             ; Next to e^200, of which 100 digits leave little, two doubles may be equal by chance.
+             (let* ((distance (abs (- x y))) (size (max (magnitude-of a) (magnitude-of b)))
+                    (is-close (or (is-near x y tolerance) (<= distance (* 1d-13 size))))
+                    (answer (if has-more-digits (in-many-digits a b (points-of variables) (max distance (* 1d-80 size))) 'unknown)))
                (when (eq answer 'unknown) (setq has-more-digits nil answer is-close))
                answer)))
       (flet ((look ()
