@@ -296,7 +296,8 @@
                    (dolist (way '($with_factored_roots $trigexpand $trigreduce $by_factorials $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
                      (let ((other (attempt (resimplify (plain (attempted way expression))))))
                        (look other)
-                       (when other (dolist (next ways) (look (plain (attempted next other))))))))))
+                       (when (and other (< (size-of other) 1000)) ; sin(314 t) is a sum of powers up to the 314th, too
+                         (dolist (next ways) (look (plain (attempted next other))))))))))
              best))))
 
 ; 201^n/(201^n - 200^n) is 1/(1 - (200/201)^n), a number also where 201^n is beyond all of them.
