@@ -1236,8 +1236,12 @@
 ; Laplace transforms.
 
 (define |LaplaceTransform| (f time s)
-  (let* ((*is-generic* t) (value (attempted '$laplace (by-steps f (letter time)) (letter time) (letter s))))
-    (if (and value (not (has-noun value '%laplace '$laplace))) (simplest value) (refuse "unsure"))))
+  (let* ((*is-generic* t) (f (by-steps f (letter time))) (value (attempted '$laplace f (letter time) (letter s))))
+    (if (and value (not (has-noun value '%laplace '$laplace)) (or (has-noun f '$unit_step) (not (outgrows-exponentials f time)))) (simplest value) (refuse "unsure"))))
+; e^(t^2) grows faster than any e^(-s t) falls, though maxima writes something for it.
+(defun outgrows-exponentials (f time)
+  (flet ((rate (exponent at) (with-value (time at) (/ (realpart (or (number-at exponent) 0)) at))))
+    (some (lambda (power) (> (rate (caddr power) 1d8) (1+ (* 2 (abs (rate (caddr power) 1d4)))))) (powers-of-e ($expand ($exponentialize f))))))
 ; Maxima transforms no cases, but steps: what is t before 3 and 3 from there on is t + (3 - t) unit_step(t - 3).
 (defun by-steps (f time)
   (let ((cases (in-cases f time)))
