@@ -484,6 +484,20 @@ bool IsFormula(ExprObject const* value)
     return true;
 }
 
+static bool holdsMatrix(ExprObject const* value)
+{
+    const bool isMatrix = value->isList() && value->length() > 0 && value->part(1)->isList();
+    return isMatrix || (value->kind() == ExprKind::Function &&
+                        std::ranges::any_of(ArgumentsOf(value), holdsMatrix, &ExprRef::get));
+}
+
+bool AwaitsMatrices(ExprObject const* value)
+{
+    const bool isCalculation = value->kind() == ExprKind::Function && !value->isList() && !value->isRule() &&
+                               !value->isCallOf(Symbol::Equal);
+    return isCalculation && Kernel::running().algebra.isInstalled() && holdsMatrix(value) && IsFormula(value);
+}
+
 bool IsAlgebraName(std::string_view name)
 {
     return functionNamed(name) != nullptr;

@@ -74,6 +74,9 @@ bool ConnectsConditions(ExprObject const* part);
 
 // Whether all of it is mathematics, so that the algebra understands it.
 bool IsFormula(ExprObject const* value);
+// Whether the algebra has yet to work out matrices in it, as in A^2.{1, 0}: it does so also where decimals
+// are wanted, and later.
+bool AwaitsMatrices(ExprObject const* value);
 // The value with all that is exact in it worked out; the value itself where nothing is.
 ExprRef WithExactValues(ExprObject const* value);
 // The same for what a name will stand for. The algebra takes letters for real numbers, to which |z|² is z²:

@@ -63,8 +63,9 @@ bool isToCome(ExprObject const* expression)
     if (expression->isSymbol())
         return std::ranges::count(Kernel::running().values.parameters, ExprRef(expression)) > 0;
     ExprObject const* const head = expression->head();
-    return !expression->isAtom() && head->isSymbol() && IsFunctionName(head->text()) &&
-           !IsAlgebraName(head->text()) && FindUnsetSymbol(expression);
+    const bool isUnknownList = !expression->isAtom() && head->isSymbol() && IsFunctionName(head->text()) &&
+                               !IsAlgebraName(head->text()) && FindUnsetSymbol(expression);
+    return isUnknownList || AwaitsMatrices(expression);
 }
 
 ExprRef part(ExprObject const* call, EvaluationData&)

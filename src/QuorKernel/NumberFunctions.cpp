@@ -130,7 +130,7 @@ bool isOpen(ExprObject const* operand)
     const bool mayBeList = operand->isSymbol() ? std::ranges::find(letters, ExprRef(operand)) != letters.end()
                                                : operand->kind() == ExprKind::Function &&
                                                      !operand->isList() && IsFormula(operand);
-    return mayBeList && keepsExact();
+    return mayBeList && (keepsExact() || AwaitsMatrices(operand));
 }
 
 ExprRef calculateOthers(ExprObject const* call)
