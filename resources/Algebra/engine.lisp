@@ -79,7 +79,9 @@
   (let* ((found (funcall *size-and-angle* e only-size))
          (parts (and (not only-size) (is-call e 'mtimes) (involves e '$%i) (has-variables e) (> (largest-angle (cdr found)) (* 1.0000001 pi))
                      (reduce 'product-of-parts (mapcar 'trisplit (cdr e))))))
-    (if (or (null parts) (eql (car parts) 0)) found (cons (car found) (call-of '$atan2 (cdr parts) (car parts))))))
+    (cond ((null parts) found)
+          ((eql (car parts) 0) (cons (car found) (times '((rat simp) 1 2) '$%pi (call-of '%signum (times ($num (cdr parts)) ($denom (cdr parts))))))) ; that of 1/w is that of w
+          (t (cons (car found) (call-of '$atan2 (cdr parts) (car parts)))))))
 (defun product-of-parts (a b)
   (cons (difference (times (car a) (car b)) (times (cdr a) (cdr b))) (plus (times (car a) (cdr b)) (times (cdr a) (car b)))))
 (defun largest-angle (e)
