@@ -682,7 +682,9 @@
       (list (get relation 'head) (from-maxima subject) 0)))
 
 ; Factors with a lasting sign need no question: of b (1 + a^2) that of b is left.
-(defun with-open-signs (e) (product-of-all (mapcar (lambda (factor) (or (lasting-sign factor) factor)) (factors-in e))))
+(defun with-open-signs (e) (product-of-all (mapcar (lambda (factor) (or (lasting-sign factor) (exponent-beside-1 factor) factor)) (factors-in e))))
+; The sign of e^a - 1 is that of a.
+(defun exponent-beside-1 (e) (let ((power (plus e 1))) (and (is-power-of-e power) (caddr power))))
 ; The first of the answers is the one for letters without a special value.
 (defun answer-of (subject answers)
   (let* ((subject (if (assoc '$positive answers) (with-open-signs subject) subject))
