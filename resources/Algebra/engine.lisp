@@ -641,7 +641,11 @@
                      ((> digits most-digits) (return (if (< (size-in-bits value) (- digits)) 0 value))))
                (setq former value)))))
 ; The angle of a root of a negative number comes with a root of 3.
-(defun as-bigfloat (e) ($bfloat ($rectform ($bfloat e))))
+; Parts come first: of roots within roots maxima takes seconds to find them at once.
+(defun as-bigfloat (e)
+  (let ((value ($bfloat e)))
+    (if (is-call value 'bigfloat) value
+        ($bfloat ($rectform (if (is-call value 'mplus 'mtimes 'mexpt) (simplifya (cons (list (caar value)) (mapcar 'as-bigfloat (cdr value))) nil) value))))))
 ; A real number that comes of complex ones has an imaginary part of nothing but last digits, which more digits change.
 (defun without-noise (value former)
   (flet ((part (x before) (if (or (eql x 0) (> (+ 9 (size-in-bits (difference x before))) (size-in-bits x))) 0 x)))
