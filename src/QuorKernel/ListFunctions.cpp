@@ -496,7 +496,9 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
         return nullptr;
     const auto valueOf = [&data](ExprObject const* part) {
         const ExprRef value = EvaluateInFrontEnd(part, data);
-        return value->isList() ? value : WithValuesForAllNumbers(value.get());
+        // Derivatives by x come before x -> 1, also in lists.
+        return value->isList() && LettersWithin(value.get()).empty() ? value
+                                                                     : WithValuesForAllNumbers(value.get());
     };
     ExprRef expression, rules, result;
     {
