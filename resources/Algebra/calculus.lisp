@@ -547,7 +547,7 @@
                (unless (or (freeof x e) (has-angle e x))
                  (let ((slope (slope-of e x)))
                    (loop for (from value to) in (and slope (changes-between slope x places))
-                         do (push (change-between slope x from value to) peaks)))))
+                         for place = (change-between slope x from value to) when (stands-alone slope x place) do (push place peaks)))))
              (look (e)
                (when (consp e)
                  (when (is-call e 'mexpt) (gather (if (freeof x (cadr e)) (caddr e) (cadr e))))
@@ -623,9 +623,10 @@
   (end-of-sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v))))) 100))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
-; the digits of x^2 - 1, but all of those of h^2 + 2 h. Those of ln(1 + h) are calculated with more digits.
+; the digits of x^2 - 1, but all of those of h^2 + 2 h. Those of ln(1 + h) are calculated with more digits. The double
+; (100/101)^10201 is one, though its parts are none.
 (defun beside-end (f x end close)
-  (unless (real-at (attempt (maxima-substitute end x f)))
+  (unless (let ((value (attempt (maxima-substitute end x f)))) (and value (or (real-at value) (value-where f x (real-at end)))))
     (let ((beside (attempt (plain ($ratsimp (maxima-substitute (plus x end) x f))))))
       (flet ((short (distance) (value-where beside x distance))
              (long (distance) (with-value (x distance) (value-of-many-digits beside))))

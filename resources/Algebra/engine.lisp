@@ -233,9 +233,18 @@
            (apply-head (car tree) (let ((*functions* (caddr whole))) (mapcar 'evaluate (cdr whole))))))
         ((member (car tree) '(|Solve| |NSolve|)) (evaluate-equations tree))
         ((and (member (car tree) '(|D| |Integrate| |LaplaceTransform|)) (depends-without-saying tree)) (evaluate (with-letter-of-functions tree)))
+        ((and (eq (car tree) '|Integrate|) (is-integral-of-integral tree))
+         (evaluate (append (list '|Integrate| (cadadr tree)) (cddr tree) (cddadr tree))))
         ((and (eq (car tree) '|D|) (cddr tree))
          (with-integrals (apply-head (car tree) (cons (evaluate-to-derive (cadr tree)) (mapcar 'evaluate (cddr tree))))))
         (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
+
+; The inner one is asked for where the outer one goes: 1/(x + y)^2 has no pole where x and y are positive.
+(defun is-integral-of-integral (tree)
+  (let ((inner (cadr tree)) (outer (cddr tree)))
+    (flet ((is-range (range) (and (consp range) (eq (car range) '|List|) (= (length range) 4))))
+      (and (consp inner) (eq (car inner) '|Integrate|) (every #'is-range outer) (every #'is-range (cddr inner))
+           (every (lambda (range) (equal outer (subst 0 (cadr range) outer :test 'equal))) (cddr inner))))))
 
 ; The derivative of an integral up to x needs no formula for that, which may have none.
 (defun evaluate-to-derive (tree)

@@ -949,7 +949,9 @@ static bool looksAtParts(ExprObject const* formula)
 
 ExprRef WithValuesForAllNumbers(ExprObject const* value)
 {
-    const bool isKept = IsFormula(value) && looksAtParts(value) && LettersOfCall(value).empty();
+    // v/norm(v) of known numbers is a list as any other.
+    const bool isKept =
+        IsFormula(value) && looksAtParts(value) && LettersOfCall(value).empty() && FindUnsetSymbol(value);
     return isKept ? ExprMapParts(value, WithValuesForAllNumbers) : WithExactValues(value);
 }
 

@@ -34,11 +34,14 @@ ExprRef partOf(ExprObject const* expression, int index)
     return expression->part(index < 0 ? expression->length() + 1 + index : index);
 }
 
-// Of a table [[All, 2]] is the second column, and [[All, {1, 3}]] are two of them.
-ExprRef partAt(ExprObject const* expression, std::span<ExprRef const> places)
+// Of a table [[All, 2]] is the second column, and [[All, {1, 3}]] are two of them. A row such as v/norm(v)
+// has yet to be worked out.
+ExprRef partAt(ExprObject const* given, std::span<ExprRef const> places)
 {
-    if (!expression || places.empty())
-        return expression;
+    if (!given || places.empty())
+        return given;
+    const ExprRef whole = WithListWorkedOut(given);
+    ExprObject const* const expression = whole.get();
     ExprObject const* const place = places.front().get();
     const std::span<ExprRef const> inner = places.subspan(1);
     if (place->isMachineInteger())
@@ -48,8 +51,8 @@ ExprRef partAt(ExprObject const* expression, std::span<ExprRef const> places)
         return nullptr;
     std::vector<ExprRef> parts = ArgumentsOf(isAll ? expression : place);
     for (ExprRef& part : parts) {
-        const ExprRef whole = isAll ? part : partAt(expression, std::span(&part, 1));
-        part = partAt(whole.get(), inner);
+        const ExprRef row = isAll ? part : partAt(expression, std::span(&part, 1));
+        part = partAt(row.get(), inner);
         if (!part)
             return nullptr;
     }
@@ -494,7 +497,9 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
         return nullptr;
     const auto valueOf = [&data](ExprObject const* part) {
         const ExprRef value = EvaluateInFrontEnd(part, data);
-        return value->isList() ? value : WithValuesForAllNumbers(value.get());
+        // Derivatives by x come before x -> 1, also in lists.
+        return value->isList() && LettersWithin(value.get()).empty() ? value
+                                                                     : WithValuesForAllNumbers(value.get());
     };
     ExprRef expression, rules, result;
     {

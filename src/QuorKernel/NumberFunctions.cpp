@@ -112,9 +112,12 @@ ExprRef exactOr(ExprRef result, ExprObject const* call)
     return keepsExact() && areKnownIntegers(call) && !isKnownInteger(result.get()) ? nullptr : result;
 }
 
+// The algebra has yet to make a row of v/norm(v).
 bool isTable(ExprObject const* value)
 {
-    return value->isList() && value->length() > 0 && value->part(1)->isList();
+    ExprObject const* const row = value->isList() && value->length() > 0 ? value->part(1) : nullptr;
+    return row &&
+           (row->isList() || (row->contains(BuiltinSymbol(Symbol::List)) && WithExactValues(row)->isList()));
 }
 
 // Products and powers of matrices are the algebra's, also where decimals are wanted.
