@@ -211,13 +211,14 @@
              (unless best
                (let ((found (attempt (funcall way f))))
                  (when (and found (not (has-noun found '%integrate)) (can-be-shown found))
-                   (dolist (candidate (list found (real-form found) (with-logarithm-of-root found x)))
-                     (when (and (not best) candidate (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate)))
+                   (dolist (form (list #'identity #'real-form (lambda (e) (with-logarithm-of-root e x))))
+                     (let ((candidate (and (not best) (funcall form found))))
+                       (when (and candidate (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate))))
                    (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
       (flet ((plain-way (f) (let (($domain '$real) ($logabs (not (involves f '$%i)))) ($integrate f x)))
              (risch-way (f) (plain ($risch f x))))
         (in-time
-          (when (has-number-raised f) (look (with-joined-powers f) (lambda (f) (antiderivative-by-letters f x #'plain-way))))
+          (when (has-number-raised f) (look (in-powers-of-e f) (lambda (f) (antiderivative-by-letters f x #'plain-way))))
           (look f #'plain-way)
           (unless best (look (plain (attempted '$ratsimp f)) #'plain-way))
           (unless best (look (plain (attempted '$trigreduce f)) #'plain-way))
@@ -559,7 +560,7 @@
 
 (defun end-at (end) (if (member end '($inf $minf)) nil (or (real-at end) (refuse "range"))))
 ; The number, or diverges; whether it is sure; and by what size it is compared with others.
-(defun number-of-integral (f x from to &aux (f (with-joined-powers f)))
+(defun number-of-integral (f x from to &aux (f (in-powers-of-e f)))
   (if (involves f '$%i) (number-of-complex-integral f x from to) (number-of-real-integral f x from to)))
 (defun number-of-complex-integral (f x from to)
   (let ((sum 0d0) (sum-of-sizes 0d0) (are-sure t))

@@ -354,13 +354,13 @@
     (let ((solutions (values-of-constants constants letters (mapcar (lambda (condition) (simplifya (with-function condition name put x) nil)) conditions))))
       (flet ((with-constants (solution) (let ((final put)) (loop for l in letters for v in solution do (setq final (maxima-substitute v l final))) final))
              ; From y(0) = 2, y' = k/y leads to sqrt(2 k) sqrt(x + 2/k), where sqrt(2 k x + 4) is right for negative k, too.
-             (with-joined-roots (final) (list final (plain ($logcontract ($rootscontract final)))))
+             (with-roots-together (final) (list final (plain ($logcontract ($rootscontract final)))))
              (share (final)
                (+ (share-that-solves rule name final x)
                   (/ (loop for e in (cons rule conditions) sum (share-that-solves e name final x :only-positive nil)) 100)
                   (/ -1 (1+ (size-of final)) -1000000))))
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
-        (dolist (found (stable-sort (mapcan #'with-joined-roots (mapcar #'with-constants solutions)) '> :key #'share) (refuse "unsolved"))
+        (dolist (found (stable-sort (mapcan #'with-roots-together (mapcar #'with-constants solutions)) '> :key #'share) (refuse "unsolved"))
           (let ((final (simplest (with-turned-radicals (without-idle-periods found) x) :deep t)))
             (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))

@@ -482,7 +482,7 @@
 (defun solve-other (equation x)
   (need "to_poly_solve")
   (let* ((given equation) (equation (or (attempted '$demoivre given) given)) ; e^(I x) comes back with each turn, as angles do
-         (measured (with-joined-powers equation))
+         (measured (in-powers-of-e equation))
          (letters (remove x (variables-in equation)))
          (barred (simplest equation :ways '($with_real_roots))) ; sqrt(x^2) is |x|
          (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas barred x))))
@@ -502,7 +502,7 @@
                      (t (refuse "nosolution-real"))))))))
 
 ; Of 1.07^x maxima makes 107^x/100^x, both of which are beyond all numbers where that is none. This is one power of e.
-(defun with-joined-powers (e)
+(defun in-powers-of-e (e)
   (labels ((join (e)
              (cond ((atom e) e)
                    ((is-number-raised e) (raised '$%e (times (call-of '%log (cadr e)) (join (caddr e)))))

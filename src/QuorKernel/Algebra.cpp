@@ -17,6 +17,7 @@
 #include "QuorKernel/PlottedData.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
+#include "QuorKernel/WrittenForm.h"
 
 #include <algorithm>
 #include <cctype>
@@ -484,18 +485,12 @@ bool IsFormula(ExprObject const* value)
     return true;
 }
 
-static bool holdsMatrix(ExprObject const* value)
-{
-    const bool isMatrix = value->isList() && value->length() > 0 && value->part(1)->isList();
-    return isMatrix || (value->kind() == ExprKind::Function &&
-                        std::ranges::any_of(ArgumentsOf(value), holdsMatrix, &ExprRef::get));
-}
-
 bool AwaitsMatrices(ExprObject const* value)
 {
     const bool isCalculation = value->kind() == ExprKind::Function && !value->isList() && !value->isRule() &&
                                !value->isCallOf(Symbol::Equal);
-    return isCalculation && Kernel::running().algebra.isInstalled() && holdsMatrix(value) && IsFormula(value);
+    return isCalculation && Kernel::running().algebra.isInstalled() && HoldsMatrix(ExprRef(value)) &&
+           IsFormula(value);
 }
 
 bool IsAlgebraName(std::string_view name)

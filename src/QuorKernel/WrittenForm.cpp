@@ -18,18 +18,9 @@ bool isEntered(ExprObject const* formula)
     return !formula->isAtom() && !formula->isPackedArray();
 }
 
-bool holdsMatrix(ExprRef const& part)
-{
-    if (!isEntered(part.get()))
-        return part->isPackedArray() && part->rank() > 1;
-    if (part->hasHead("IdentityMatrix") || (part->isList() && part->length() > 0 && part->part(1)->isList()))
-        return true;
-    return std::ranges::any_of(ArgumentsOf(part.get()), holdsMatrix);
-}
-
 bool holdsList(ExprRef const& part)
 {
-    return part->contains(BuiltinSymbol(Symbol::List)) || holdsMatrix(part);
+    return part->contains(BuiltinSymbol(Symbol::List)) || HoldsMatrix(part);
 }
 
 // What stands behind the first argument, as x in D[x^2, x], can be no list.
@@ -91,9 +82,18 @@ ExprRef WrittenForm::innerLetterIn(std::span<ExprRef const> given) const
     return found != inner.end() ? *found : nullptr;
 }
 
+bool HoldsMatrix(ExprRef const& part)
+{
+    if (!isEntered(part.get()))
+        return part->isPackedArray() && part->rank() > 1;
+    if (part->hasHead("IdentityMatrix") || (part->isList() && part->length() > 0 && part->part(1)->isList()))
+        return true;
+    return std::ranges::any_of(ArgumentsOf(part.get()), HoldsMatrix);
+}
+
 bool WrittenForm::isForListsIn(std::span<ExprRef const> given) const
 {
-    return std::ranges::any_of(given, isForVectors ? holdsList : holdsMatrix);
+    return std::ranges::any_of(given, isForVectors ? holdsList : HoldsMatrix);
 }
 
 bool WrittenForm::dividesByZero(std::span<ExprRef const> given) const
@@ -117,6 +117,6 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
         inner.clear();
     return std::make_shared<WrittenForm const>(
         WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner),
-                    holdsMatrix(value) || std::ranges::any_of(letters, isList),
+                    HoldsMatrix(value) || std::ranges::any_of(letters, isList),
                     divisors.empty() ? nullptr : MakeListExpr(std::span(divisors))});
 }

@@ -32,3 +32,6 @@ std::vector<ExprRef> UnsetLetters(ExprObject const* formula);
 // Of what is written about these letters, and of the value that it has for numbers. Null where that is all.
 std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
                                                    std::vector<ExprRef> const& letters, ExprRef const& value);
+
+// Whether it is a matrix, or holds one.
+bool HoldsMatrix(ExprRef const& part);
