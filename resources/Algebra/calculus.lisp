@@ -1309,6 +1309,7 @@
 ; those of a plot: maximize(x (10 - 2x)^2, x, 0, 5).
 (defun extreme-where (f range sign)
   (destructuring-bind (x &optional low high &rest others) (range-of range)
+    (when (and low (null high)) (refuse "arguments" (if (plusp sign) '|Minimize| '|Maximize|)))
     (let* ((has-ends (and high (null others))) (ends (and has-ends (list (list '(mgeqp simp) x low) (list '(mleqp simp) x high))))
            (conditions (append ends (and (is-list f) (relations-of (make-list-of (cddr f)))))))
       (unless (every 'is-inequality conditions) (refuse "unsolved"))

@@ -1236,7 +1236,7 @@
                               (destructuring-bind (base size value) (with-highest-power (car all) (car named))
                                 (declare (ignore base))
                                 (loop for (factor exponent) in (factors-with (maxima-substitute value (car named) (car all)) size)
-                                      append (loop repeat exponent append (mapcar 'list (decimal-roots factor size value)))))))))))
+                                      append (loop repeat exponent append (mapcar 'list (decimal-roots factor size value))))))))))
 
 ; FindRoot[f, {x, start}], or {x, from, to} for one between them.
 (define |FindRoot| (equations &rest ranges)

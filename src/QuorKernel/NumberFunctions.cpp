@@ -153,10 +153,15 @@ ExprRef add(ExprObject const* call, EvaluationData&)
             Kernel::running().report("General", remark->tag, remark->text);
         return calculateOthers(call);
     }
-    double sum = 0;
-    for (int i = 1; i <= call->length(); ++i)
+    const bool areIntegers = areKnownIntegers(call);
+    double sum = 0, size = 0;
+    for (int i = 1; i <= call->length(); ++i) {
         sum += call->partReal(i);
-    return std::isfinite(sum) ? exactOr(makeNumber(sum, areKnownIntegers(call)), call) : nullptr;
+        size += std::abs(call->partReal(i));
+    }
+    if (!areIntegers && std::abs(sum) <= size * std::numeric_limits<double>::epsilon())
+        sum = 0; // all that is left is rounding: 0.1 + 0.2 - 0.3
+    return std::isfinite(sum) ? exactOr(makeNumber(sum, areIntegers), call) : nullptr;
 }
 
 // v^T is a row. No list has a matrix for its power, so T means that also while it is one.
