@@ -41,7 +41,7 @@
           (t (apply-head '|Abs| (list (of-numbers v)))))))
 
 (define |CharacteristicPolynomial| (m x) (square m)
-  (let ((n (width-of m))) (times (expt -1 0) ($expand ($determinant (matrix-of (plus m (times (times -1 x) (identity-matrix n)))))))))
+  (let ((n (width-of m))) ($expand ($determinant (matrix-of (plus m (times (times -1 x) (identity-matrix n))))))))
 
 ; Those of k/m A are k/m times those of A, whose numbers may have formulas of their own, or decimals alone.
 (defun with-factor-apart (m values-of)
@@ -222,9 +222,12 @@
   (let* ((a (with-one-denominator a)) (b (with-one-denominator b)) (ma (mean-of a)) (mb (mean-of b)))
     (sum-of-all (mapcar (lambda (x y) (times (difference x ma) (difference y mb))) a b))))
 (defun several (values) (if (cdr values) values (refuse "list")))
-(define |Variance| (list) (let ((v (several (data list)))) (simplest (divided (products-of-deviations v v) (1- (length v))))))
+(define |Covariance| (a b)
+  (let ((x (several (data a))) (y (data b)))
+    (unless (= (length x) (length y)) (refuse "shapes"))
+    (simplest (divided (products-of-deviations x y) (1- (length x))))))
+(define |Variance| (list) (apply-head '|Covariance| (list list list)))
 (define |StandardDeviation| (list) (raised (apply-head '|Variance| (list list)) '((rat simp) 1 2)))
-(define |Covariance| (a b) (let ((x (several (data a))) (y (data b))) (unless (= (length x) (length y)) (refuse "shapes")) (divided (products-of-deviations x y) (1- (length x)))))
 (define |Correlation| (a b)
   (let ((x (several (data a))) (y (data b)))
     (unless (= (length x) (length y)) (refuse "shapes"))
