@@ -120,12 +120,12 @@
                          for final = (unless-refused (with-conditions value conditions name x rule))
                          when (and final (not (member final found :test 'alike1))) collect final into found
                          finally (return found))))))
-      (with-solution-that-stays rule conditions name x
-        (or (solutions-in-cases rule conditions name x order)
-            (solutions-among (unless-refused (linear-solution rule name x order)))
-            (and (= order 2) (solutions-among (unless-refused (bessel-solution rule name x))))
-            (and (<= order 2) (solutions-among (unless-refused (from-ode2 equation letter x))))
-            (and (= order 1) (solutions-among (unless-refused (from-bernoulli equation letter x)))))))))
+      (or (solutions-in-cases rule conditions name x order)
+          (solutions-among (unless-refused (linear-solution rule name x order)))
+          (with-solution-that-stays rule conditions name x
+            (or (and (= order 2) (solutions-among (unless-refused (bessel-solution rule name x))))
+                (and (<= order 2) (solutions-among (unless-refused (from-ode2 equation letter x))))
+                (and (= order 1) (solutions-among (unless-refused (from-bernoulli equation letter x))))))))))
 ; From y(0) = 0, y' = 3 y^(2/3) leads to x^3, but may also stay there, and y' = y^2 can only stay.
 (defun with-solution-that-stays (rule conditions name x found)
   (let* ((start (find-if (lambda (e) (and (is-unknown-function (cadr e)) (= (order-of (cadr e)) 0))) conditions)) (value (caddr start)))
