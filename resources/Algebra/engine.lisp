@@ -73,6 +73,9 @@
 ; Maxima's own calls 2/3 even, too, and takes |x|^(2/3) for x^(2/3).
 (defun evnump (n) (and (integerp n) (evenp n)))
 
+; Maxima's own turns factors around in their list, and both parts of (-k)^(1/4) are one list: x (-k)^(1/4) lost k there.
+(defvar *parts-of-power* (symbol-function 'risplit-expt))
+(defun risplit-expt (e) (copy-tree (funcall *parts-of-power* e)))
 ; Maxima's own adds up the angles of factors, also beyond a half turn: that of (1 - i) (a - b i) was -pi/4 - atan2(b, a) for all letters.
 (defvar *size-and-angle* (symbol-function 'absarg))
 (defun absarg (e &optional only-size)
