@@ -245,7 +245,8 @@
              (polynomial (sum-of-all (loop for f in factors for k from 0 collect (times f (raised s k)))))
              (roots (roots-with-counts polynomial s)))
         (when roots
-          (let* ((basis (if (involves polynomial '$%i) (complex-basis-of roots x) (basis-of roots x))) (particular (if (eql rest 0) 0 (particular-solution (times -1 rest) (car (last factors)) basis x))))
+          (let* ((basis (if (involves polynomial '$%i) (complex-basis-of roots x) (basis-of roots x)))
+                 (particular (if (is-polynomial rest x) (polynomial-solution (times -1 rest) factors x) (particular-solution (times -1 rest) (car (last factors)) basis x))))
             (when particular
               (list (apply 'plus particular (loop for b in basis for k from 1 collect (times (constant-named k) b)))))))))))
 ; What stands without y, and the factors of y, y' and so on; nil where there is more.
@@ -311,6 +312,15 @@
   (loop for (root . count) in roots append (loop for k from 0 below count collect (times (raised x k) (raised '$%e (times root x))))))
 (defun is-first-of-pair (imaginary) (let ((sign nil)) (at-points (variables-in imaginary) 1 (lambda () (setq sign (real-at imaginary))) t) (and sign (> sign 0))))
 
+; That of k w + E I w'''' = q x is q x/k. Each part leaves a rest of a lower degree.
+(defun polynomial-solution (right factors x)
+  (let ((lowest (position 0 factors :test-not 'eql)) (sum 0))
+    (loop repeat (1+ ($hipow right x))
+          do (let ((part (divided right (nth lowest factors))))
+               (loop repeat lowest do (setq part ($integrate part x)))
+               (setq sum (plus sum part)
+                     right ($expand (difference right (apply 'plus (loop for f in factors for k from 0 collect (times f (if (= k 0) part ($diff part x k))))))))))
+    (simplest sum)))
 (defun particular-solution (right leading basis x)
   (let* ((n (length basis))
          (rows (loop for k from 0 below n collect (mapcar (lambda (b) (if (= k 0) b ($diff b x k))) basis)))
