@@ -321,7 +321,16 @@
                (setq sum (plus sum part)
                      right ($expand (difference right (apply 'plus (loop for f in factors for k from 0 collect (times f (if (= k 0) part ($diff part x k))))))))))
     (simplest sum)))
+; Where sqrt(k/m) is a letter, no integral makes sqrt(k)/sqrt(m) of it, beside which it would stay.
 (defun particular-solution (right leading basis x)
+  (let ((root (radical-with-letters (make-list-of basis))))
+    (if root
+        (let* ((letter (letter-for (list root))) (put (put-letters (list root) (list letter) (cons right basis)))
+               (found (particular-solution (car put) leading (cdr put) x)))
+          (and found (simplest (maxima-substitute root letter found) :ways '($trigsimp $ratsimp $expand))))
+        (varied-constants right leading basis x))))
+(defun radical-with-letters (e) (cond ((atom e) nil) ((and (is-radical e) (has-variables e)) e) (t (some 'radical-with-letters (cdr e)))))
+(defun varied-constants (right leading basis x)
   (let* ((n (length basis))
          (rows (loop for k from 0 below n collect (mapcar (lambda (b) (if (= k 0) b ($diff b x k))) basis)))
          (wronskian (simplest (determinant-of rows))) (sum 0))
@@ -330,7 +339,7 @@
                                  collect (loop for entry in row for j from 0 collect (if (= j i) (if (= k (1- n)) (divided right leading) 0) entry))))
                     (slope (simplest (divided (determinant-of minor) wronskian)))
                     (whole (if (freeof x slope) (times slope x) (known-antiderivative slope x))))
-               (if whole (setq sum (plus sum (times b whole))) (return-from particular-solution nil))))
+               (if whole (setq sum (plus sum (times b whole))) (return-from varied-constants nil))))
     (simplest ($trigreduce ($expand sum)) :ways '($trigsimp $ratsimp $expand))))
 (defun determinant-of (rows) ($determinant (cons '($matrix simp) (mapcar 'make-list-of rows))))
 
