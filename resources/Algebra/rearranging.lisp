@@ -119,6 +119,7 @@
       value))
 
 ; Numbers with roots are written without roots below the line, where that is no longer, also in what a function is given.
+; Above one line, twelve fractions such as 1/(1 + cos(1) + sin(1)) have millions of terms: no way has more than two seconds.
 (defun tidy-numbers (e &optional is-part-of-number)
   (if (or (atom e) (is-call e 'rat 'factored) (is-long e)) e
       (let* ((is-number (or is-part-of-number (and (not (has-letters e)) (number-at e) (not (has-endless-power e)))))
@@ -130,9 +131,9 @@
                           (t (cons (car e) parts))))
              (best whole))
         (when (and is-number is-sum-or-product (not is-part-of-number))
-          (dolist (other (list (let (($algebraic t)) (plain (attempted '$ratsimp whole))) (plain (attempted '$expand whole))
-                               (plain (attempted '$with_real_roots whole)) (and (has-noun whole '%log) (plain (attempted '$radcan whole)))))
-            (when (and other (< (size-of-number other) (size-of-number best)) (are-same whole other)) (setq best other))))
+          (flet ((form (way) (in-part-of-time (plain (attempted way whole)))))
+            (dolist (other (list (let (($algebraic t)) (form '$ratsimp)) (form '$expand) (form '$with_real_roots) (and (has-noun whole '%log) (form '$radcan))))
+              (when (and other (< (size-of-number other) (size-of-number best)) (are-same whole other)) (setq best other)))))
         best)))
 (defun size-of-number (e) (+ (size-of e) (if (has-sum-below e) 10 0)))
 (defun has-sum-below (e) (and (consp e) (or (and (is-negative-power e) (is-call (cadr e) 'mplus)) (some 'has-sum-below (cdr e)))))
