@@ -288,7 +288,9 @@
                         (when (and candidate (not (member candidate seen :test 'alike1)))
                           (push candidate seen)
                           (when (and (< (size-of candidate) size) (are-same expression candidate))
-                            (setq best candidate size (size-of candidate))))))
+                            (if (and (involves candidate '$%i) (not (involves expression '$%i)))
+                                (look (plain (attempted '$ratsimp ($in_parts candidate)))) ; 2/(e^(I x) + e^(-I x)) is 1/cos(x)
+                                (setq best candidate size (size-of candidate)))))))
                (in-time
                  (dolist (way ways) (look (plain (attempted way expression))))
                  (look (with-powers-inside best))
