@@ -224,17 +224,20 @@
                  (case (caar fact)
                    (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (mnotequal (/= a b)) (t t)))))))
 
-; Between which numbers the facts let a letter lie: n/2 - 1 > 0 is n > 2.
-(defun given-ends (x facts)
-  (let ((low nil) (high nil))
-    (dolist (fact facts (list low high))
-      (when (and (is-call fact 'mgreaterp 'mgeqp 'mlessp 'mleqp) (involves fact x))
-        (let* ((distance (difference (cadr fact) (caddr fact))) (slope (attempted '$diff distance x))
-               (rise (and slope (freeof x slope) (real-at slope)))
-               (end (and rise (/= rise 0) (real-at (divided (maxima-substitute 0 x distance) (difference slope))))))
-          (cond ((null end))
-                ((if (is-call fact 'mgreaterp 'mgeqp) (> rise 0) (< rise 0)) (setq low (max end (or low end))))
-                (t (setq high (min end (or high end))))))))))
+; What the facts let a letter lie above (t) and below (nil): n/2 - 1 > 0 is n > 2.
+(defun ends-in (facts x)
+  (loop for fact in facts
+        when (and (is-call fact 'mgreaterp 'mgeqp 'mlessp 'mleqp) (involves fact x))
+        append (let* ((distance (difference (cadr fact) (caddr fact))) (slope (attempted '$diff distance x))
+                      (rise (and slope (freeof x slope) (real-at slope))))
+                 (and rise (/= rise 0)
+                      (list (cons (eq (> rise 0) (consp (is-call fact 'mgreaterp 'mgeqp))) (divided (maxima-substitute 0 x distance) (difference slope))))))))
+; Between which numbers that is. With a < b it lies above the value that a has now.
+(defun numbers-between (ends &aux (low nil) (high nil))
+  (loop for (is-low . end) in ends for at = (real-at end)
+        do (cond ((null at)) (is-low (setq low (max at (or low at)))) (t (setq high (min at (or high at))))))
+  (list low high))
+(defun given-ends (x facts) (numbers-between (ends-in facts x)))
 ; The number itself, or one between the ends.
 (defun put-between (x low high)
   (cond ((and (or (null low) (> x low)) (or (null high) (< x high))) x)
@@ -253,7 +256,7 @@
 (defun at-points (letters count function &optional only-positive &aux (variables (with-bound-letters letters)))
   (let ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0)
         (are-whole (mapcar (lambda (v) (attempted '$featurep v '$integer)) variables))
-        (ends (mapcar (lambda (v) (given-ends v *assumptions*)) variables)))
+        (ends (mapcar (lambda (v) (ends-in *assumptions* v)) variables)))
     (flet ((is-positive (i)
              (let ((is-early (< tries (+ done 10))))
                (cond ((and is-early (or only-positive (< done (ceiling count 2)))))
@@ -263,8 +266,7 @@
            (loop while (and (< done count) (< tries (* 20 count)))
                  do (incf tries)
                     (loop for v in variables for is-whole in are-whole for own in ends for i from 0
-                          ; S > T and T > 273 hold where S lies above 273, too.
-                          for (low high) = (or (and (equal own '(nil nil)) (> tries 10) (oddp tries) (find own ends :test-not 'equal)) own)
+                          for (low high) = (numbers-between own)
                           do (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
                                (setf (get v 'point) (put-between (* size (if (is-positive i) 1 -1)) low high))
                                (when is-whole (setf (get v 'point) (fround (get v 'point))))))
