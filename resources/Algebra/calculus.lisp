@@ -244,7 +244,7 @@
 
 ; Each piece begins where the one before ends, as the mass of a planet with a core does.
 (defun antiderivative-in-cases (f x)
-  (let ((cases (and (has-known-turns f x) (in-cases f x))) (former nil) (border nil))
+  (let ((cases (in-cases f x)) (former nil) (border nil))
     (flet ((next (piece)
              (let* ((whole (or (if (freeof x piece) (times piece x) (known-antiderivative piece x)) (return-from antiderivative-in-cases nil)))
                     (step (if former (attempt (maxima-substitute border x (difference former whole))) 0)))
@@ -429,16 +429,22 @@
         (lambda () (let ((whole (and (has-number-raised f) (known-antiderivative f x)))) (and whole (difference-at-ends whole x from to))))
         (lambda () (in-part-of-time (attempted '$integrate f x from to)))
         (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
+        (lambda () (integral-beside-place f x from to))
         (lambda () (let ((whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
         (lambda () (integral-in-pieces f x from to))
-        (lambda () (integral-beside-place f x from to))
         (lambda () (known-integral f x from to))))
 
 (defun end-value (f x at side)
   (if (member at '($inf $minf)) (attempted '$limit (branch-far-out f x at) x at '$minus)
-      (let ((value (attempt (maxima-substitute at x f))))
+      (let ((value (attempt (piece-that-holds (maxima-substitute at x f)))))
         (if (and value (or (variables-in at) (number-at value))) value
             (attempted '$limit (if (has-known-turns f x) (branch-beside f x at (if (eq side '$minus) -1 1)) f) x at side)))))
+; With 0 < a, 0 lies before a load that begins there.
+(defun piece-that-holds (e)
+  (if (not (is-call e 'piecewise)) e
+      (loop for (nil piece condition) in (cdadr e)
+            do (case (if (is-call condition 'mlessp) (lasting-sign (difference (cadr condition) (caddr condition)))) (-1 (return piece)) ((0 1)) (t (return e)))
+            finally (return (caddr e)))))
 (defun difference-at-ends (whole x from to)
   (let ((a (end-value whole x from '$plus)) (b (end-value whole x to '$minus)))
     (and a b (difference b a))))
