@@ -126,7 +126,16 @@
     (if (every (lambda (other) (alike1 other (car branches))) (cdr branches)) (car branches) f)))
 (defun branch-far-out (f x at)
   (if (has-known-turns f x (lambda (turn) (is-polynomial-fraction turn x))) (branch-at f x (if (eq at '$inf) 1d9 -1d9)) f))
-(define |If| (condition then else) (list '(piecewise simp) (make-list-of (list (make-list-of (list then condition)))) else))
+; With 0 < a assumed, 0 lies before a load that begins at a.
+(defun piece-that-holds (e)
+  (if (not (is-call e 'piecewise)) e
+      (loop for (nil piece condition) in (cdadr e)
+            do (cond ((has-noun condition 'mequal 'mnotequal) (return e)) ; of x = 0 maxima says that it is false
+                     ((eq t (attempted '$is condition)) (return piece))
+                     ((not (eq t (attempted '$is (call-of 'mnot condition)))) (return e)))
+            finally (return (or (caddr e) 0)))))
+(define |Piecewise| (&rest arguments) (piece-that-holds (cons '(piecewise simp) arguments)))
+(define |If| (condition then else) (piece-that-holds (list '(piecewise simp) (make-list-of (list (make-list-of (list then condition)))) else)))
 ; Beside letters, as a load that stands at a, they have to follow each other wherever that is.
 (defun in-cases (f x)
   (let ((letters (letters-of-turns f x)) (found nil))
@@ -439,12 +448,6 @@
       (let ((value (attempt (piece-that-holds (maxima-substitute at x f)))))
         (if (and value (or (variables-in at) (number-at value))) value
             (attempted '$limit (if (has-known-turns f x) (branch-beside f x at (if (eq side '$minus) -1 1)) f) x at side)))))
-; With 0 < a, 0 lies before a load that begins there.
-(defun piece-that-holds (e)
-  (if (not (is-call e 'piecewise)) e
-      (loop for (nil piece condition) in (cdadr e)
-            do (case (if (is-call condition 'mlessp) (lasting-sign (difference (cadr condition) (caddr condition)))) (-1 (return piece)) ((0 1)) (t (return e)))
-            finally (return (caddr e)))))
 (defun difference-at-ends (whole x from to)
   (let ((a (end-value whole x from '$plus)) (b (end-value whole x to '$minus)))
     (and a b (difference b a))))
