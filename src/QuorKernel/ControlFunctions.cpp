@@ -31,32 +31,14 @@ ExprRef truth(bool value)
     return value ? Symbol::True : Symbol::False;
 }
 
-// In x = v_x t no place in a list is counted by x.
-bool standsForFormula(ExprObject const* index)
-{
-    const ExprRef value = Kernel::running().values.get(index).expression;
-    return value && (value->isSymbol() || !value->isAtom());
-}
-
-// What was said of a_k holds for each a_1 that has no value of its own.
-bool isAsTyped(ExprObject const*)
-{
-    return true;
-}
-
 ExprRef subscripted(ExprObject const* call, EvaluationData& data)
 {
-    bool isVariable = false;
-    for (const IndexTest staysAsItIs :
-         {IndexTest(IsOwnLabel), IndexTest(standsForFormula), IndexTest(isAsTyped)}) {
-        const ExprRef variable = VariableWithIndex(call, staysAsItIs);
-        isVariable = bool(variable);
-        if (ExprRef value = variable ? Evaluate(variable.get()) : nullptr; value && value != variable)
-            return value;
-    }
+    const ExprRef variable = VariableNamed(call);
+    if (ExprRef value = variable ? Evaluate(variable.get()) : nullptr; value && value != variable)
+        return value;
     ExprRef shown(call);
-    for (int i = isVariable ? 2 : 1; i <= call->length(); ++i)
-        if (ExprRef part = isVariable && IsOwnLabel(call->part(i)) ? nullptr : valueOf(call->part(i), data);
+    for (int i = variable ? 2 : 1; i <= call->length(); ++i)
+        if (ExprRef part = variable && IsOwnLabel(call->part(i)) ? nullptr : valueOf(call->part(i), data);
             part && part != ExprRef(call->part(i)))
             shown = ExprReplacePart(shown.get(), i, std::move(part));
     return shown == ExprRef(call) ? nullptr : shown;

@@ -173,9 +173,29 @@ ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs)
     return MakeSymbolExpr(name);
 }
 
+// In x = v_x t no place in a list is counted by x.
+static bool standsForFormula(ExprObject const* index)
+{
+    const ExprRef value = Kernel::running().values.get(index).expression;
+    return value && (value->isSymbol() || !value->isAtom());
+}
+
+// What was said of a_k holds for each a_1 that has no value of its own.
+static bool isAsTyped(ExprObject const*)
+{
+    return true;
+}
+
 ExprRef VariableNamed(ExprObject const* name)
 {
-    return name->isSymbol() ? ExprRef(name) : VariableWithIndex(name);
+    if (name->isSymbol())
+        return name;
+    for (const IndexTest staysAsItIs :
+         {IndexTest(IsOwnLabel), IndexTest(standsForFormula), IndexTest(isAsTyped)})
+        if (ExprRef variable = VariableWithIndex(name, staysAsItIs);
+            variable && Kernel::running().values.get(variable.get()).expression)
+            return variable;
+    return VariableWithIndex(name);
 }
 
 // Whether it is x₁ itself, where the letter is the variable that holds its value.

@@ -128,8 +128,8 @@ Remark remarkOnFunction()
 // Of f, or of f_1; 0 for what is no function of the user.
 int parametersOf(ExprObject const* function)
 {
-    const ExprRef indexed = VariableWithIndex(function);
-    return Kernel::running().values.get(indexed ? indexed.get() : function).parameters;
+    const ExprRef name = VariableNamed(function);
+    return Kernel::running().values.get(name ? name.get() : function).parameters;
 }
 
 // f[1,5] may be meant as f[1.5].
@@ -469,7 +469,7 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
                              IsNamedValue(value->text()) || values.get(value).expression;
         return (isKnown && !isOpen) || std::ranges::count(needless, ExprRef(value)) > 0 ? nullptr : value;
     }
-    if (const ExprRef indexed = VariableWithIndex(value))
+    if (const ExprRef indexed = VariableNamed(value))
         return Kernel::running().values.get(indexed.get()).expression ? nullptr : value;
     if (value->isAtom() || value->isPackedArray())
         return nullptr;
@@ -737,15 +737,14 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
 static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<ExprRef const> letters)
 {
     const std::string text = NameAsTyped(name);
-    const ExprRef indexed = VariableWithIndex(name);
     const auto call = Kernel::running().writtenCalls.find(text);
     const bool isWrittenCall = call != Kernel::running().writtenCalls.end() &&
                                std::ranges::find(letters, ExprRef(name)) == letters.end();
-    const ExprRef value = Kernel::running().values.get(indexed ? indexed.get() : name).expression;
+    const ExprRef value = Kernel::running().values.get(VariableNamed(name).get()).expression;
     if (!value)
         return isWrittenCall && call->second && Kernel::running().keepsExact
                    ? std::optional(Remark{"unknown", TextOnUnknownFunction(text)})
-                   : remarkOnPair(indexed ? name->part(1) : name, letters);
+                   : remarkOnPair(name->isSymbol() ? name : name->part(1), letters);
     if (isWrittenCall && value->isCallOf(Symbol::Function))
         return remarkOnSpelling("f");
     if (isWrittenCall && call->second && IsFactorByItsValue(text))
