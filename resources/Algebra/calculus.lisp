@@ -882,10 +882,17 @@
   (cond ((member at '($inf $minf)) (one-limit f x at nil))
         (side (one-limit f x at side))
         (t (let* ((above (is-defined-beside f x at 1)) (below (is-defined-beside f x at -1)))
-             (cond ((and above (not below)) (one-limit f x at '$plus))
-                   ((and below (not above)) (one-limit f x at '$minus))
-                   (t (let ((right (one-limit f x at '$plus)) (left (one-limit f x at '$minus)))
-                        (if (is-one-value left right) right (refuse "nolimit-sides" (from-maxima (make-list-of (list left right))))))))))))
+             (if (eq above below)
+                 (let ((right (one-limit f x at '$plus)) (left (one-limit f x at '$minus)))
+                   (if (is-one-value left right) right (refuse "nolimit-sides" (from-maxima (make-list-of (list left right))))))
+                 (limit-from-one-side f x at above))))))
+; For positive letters. ln(a x)/x lies on the other side of 0 where a < 0, and is endless in the other direction.
+(defun limit-from-one-side (f x at is-above)
+  (destructuring-bind (side other-side beyond) (if is-above '($plus $minus -1) '($minus $plus 1))
+    (let ((value (one-limit f x at side)))
+      (ask-for-signs (make-list-of (list f at)) x
+        (lambda () (or (not (is-defined-beside f x at beyond)) (is-limit value f x at other-side t))))
+      value)))
 (defun is-one-value (a b) (or (alike1 a b) (are-same a b)))
 
 (defun place-beside (at side h) (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (let ((p (number-at at))) (and p (+ p (* side h)))))))
