@@ -271,7 +271,9 @@
         ((is-call e '%atan) (or (turning-angle (cadr e) x) e))
         ((and (is-call e '%log) (involves ($denom (cadr e)) x) (eql (attempted '$ratsimp (attempt (maxima-substitute 0 x (cadr e)))) -1))
          (call-of '%log (divided ($expand (difference ($num (cadr e)))) ($denom (cadr e)))))
-        (t (simplifya (cons (list (caar e)) (mapcar (lambda (part) (without-jumps part x)) (cdr e))) nil))))
+        ((or (is-call e 'mplus) (and (is-call e 'mtimes) (= 1 (count-if-not (lambda (factor) (freeof x factor)) (cdr e)))))
+         (simplifya (cons (list (caar e)) (mapcar (lambda (part) (without-jumps part x)) (cdr e))) nil))
+        (t e))) ; x ln((x + 1)/(x - 1)) would be another function
 
 ; The arctan of p t + q, where t is the tangent of u/2, as u/2 and an angle that stays below a quarter turn.
 (defun turning-angle (e x)
