@@ -295,8 +295,8 @@
     (and (null (cdr signs)) (car signs))))
 
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
-(defun some-turns-away (letters function)
-  (at-values letters (mapcar (lambda (v) (* 4 (get v 'point))) letters)
+(defun some-turns-away (letters function &optional (times 4))
+  (at-values letters (mapcar (lambda (v) (* times (get v 'point))) letters)
              (lambda () (when (every 'holds *assumptions*) (funcall function)))))
 
 (defun is-near (a b &optional (tolerance 1d-7) (size 0d0)) (<= (abs (- a b)) (* tolerance (max size (abs a) (abs b)))))
