@@ -793,7 +793,7 @@
                          (error (condition) (list '|Message| "failed" (princ-to-string condition))))))
         (loop repeat 100 until (eq $context '$initial) do (attempted '$killcontext $context)) ; some of its packages leave theirs
         (forget-places (car request))
-        (write-tree (if (consp result) result '(|Message| "failed")) out)
+        (write-tree (if (consp result) result (cons '|Message| (catch 'refused (refuse-failure nil)))) out)
         (terpri out)
         (finish-output out)))))
 
