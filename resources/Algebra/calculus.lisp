@@ -333,9 +333,16 @@
         ((and (is-call e 'mabs) (is-always-positive (cadr e))) (cadr e))
         (t (simplifya (cons (list (caar e)) (mapcar 'without-needless-bars (cdr e))) nil))))
 
+; That of ln(1 + x t)/t is -Li2(-x t), which is real, and not ln(-x t) ln(1 + x t) + Li2(1 + x t).
+(defun reflected (e)
+  (cond ((or (atom e) (is-index e)) e)
+        ((and (is-call e 'mqapply) (is-call (cadr e) '$li) (eql (cadadr e) 2))
+         (let* ((u (caddr e)) (rest (difference 1 u)))
+           (difference (divided (raised '$%pi 2) 6) (plus (times (call-of '%log u) (call-of '%log rest)) (list '(mqapply simp) (cadr e) rest)))))
+        (t (simplifya (cons (list (caar e)) (mapcar 'reflected (cdr e))) nil))))
 (defun shortest-verified (found f x)
   (let ((best found) (size (size-of found)))
-    (dolist (way '($ratsimp $trigsimp $factor $expand))
+    (dolist (way '(reflected $ratsimp $trigsimp $factor $expand))
       (let ((other (plain (attempted way found))))
         (when (and other (< (size-of other) size) (is-antiderivative other f x)) (setq best other size (size-of other)))))
     best))

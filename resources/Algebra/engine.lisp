@@ -26,7 +26,7 @@
   (unless (eq (find-symbol (symbol-name name) :names) name) (import name :names)))
 
 ; Settings of maxima: nothing is printed, roots and logarithms have their principal values.
-(setq $nolabels t $display2d nil $ratprint nil $errormsg nil $logexpand nil $domain '$complex $m1pbranch t
+(setq $nolabels t $display2d nil $ratprint nil $errormsg nil $logexpand nil $lognegint t $domain '$complex $m1pbranch t
       $listarith t $float nil $numer nil $keepfloat nil $solvenullwarn nil $realonly nil $algexact nil
       $programmode t $breakup t $factorflag nil $ratepsilon 1d-15 $intanalysis t)
 
