@@ -224,7 +224,9 @@
                      (let ((candidate (and (not best) (funcall form found))))
                        (when (and candidate (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate))))
                    (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
-      (flet ((plain-way (f) (let (($domain '$real) ($logabs (not (involves f '$%i)))) ($integrate f x)))
+      (flet ((plain-way (f)
+               (let* (($domain '$real) ($logabs (not (involves f '$%i))) (found ($integrate f x)))
+                 (or (and (has-noun found '%log) (turned-by f x) (has-variables (maxima-substitute 1 x f)) (turning-instead f x)) found)))
              (risch-way (f) (plain ($risch f x))))
         (in-time
           (when (has-number-raised f) (look (in-powers-of-e f) (lambda (f) (antiderivative-by-letters f x #'plain-way))))
@@ -290,13 +292,22 @@
                        (plus half (call-of '%atan (divided (difference (times b (call-of '%cos u)) (times a (call-of '%sin u)))
                                                            (plus (simplest (plus (raised (plus 1 p) 2) (raised q 2)))
                                                                  (times a (call-of '%cos u)) (times b (call-of '%sin u)))))))))
-              (cond ((are-same p (call-of 'mabs p)) (angle p q))
-                    ((are-same p (difference (call-of 'mabs p))) (difference (angle (difference p) (difference q))))))))))))
+              (case (sign-where-real p) (1 (angle p q)) (-1 (difference (angle (difference p) (difference q))))))))))))
+; That of sqrt(a^2 - 1), whether a is larger than 1 or not.
+(defun sign-where-real (e)
+  (let ((signs nil))
+    (at-points (variables-in e) 8 (lambda () (let ((value (real-at e))) (when value (pushnew (round (signum value)) signs)))) t)
+    (and (null (cdr signs)) (car signs))))
 (defun turned-by (e x)
   (cond ((or (atom e) (freeof x e)) nil)
         ((is-call e '%sin '%cos) (list (cadr e)))
         ((is-call e '%tan) (list (times 2 (cadr e))))
         (t (remove-duplicates (mapcan (lambda (part) (turned-by part x)) (cdr e)) :test 'alike1))))
+
+; For b^2 > 9 that of 1/(3 + b sin(x)) has logarithms, which jump where b^2 < 9. That for b^2 < 9 has an angle, and is right for all b.
+(defun turning-instead (f x)
+  (clearsign)
+  (let ((found (let ((*is-generic* 'negative)) ($integrate f x)))) (unless (has-noun found '%log) found)))
 
 ; Maxima knows more of (x + 3) e^(-x^2) than of x e^(-(x - 3)^2).
 (defun antiderivative-from-middle (f x way)

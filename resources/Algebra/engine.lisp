@@ -701,7 +701,7 @@
 (defun with-open-signs (e) (product-of-all (mapcar (lambda (factor) (or (lasting-sign factor) (exponent-beside-1 factor) factor)) (factors-in e))))
 ; The sign of e^a - 1 is that of a.
 (defun exponent-beside-1 (e) (let ((power (plus e 1))) (and (is-power-of-e power) (caddr power))))
-; The first of the answers is the one for letters without a special value.
+; The first of the answers is the one for letters without a special value, and the second that for the other sign.
 (defun answer-of (subject answers)
   (let* ((subject (if (assoc '$positive answers) (with-open-signs subject) subject))
          (known (assoc (case subject (1 '$positive) (-1 '$negative) (0 '$zero)) answers))
@@ -709,7 +709,7 @@
     (when known (return-from answer-of (car known)))
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
-    (if *is-generic* (caar answers)
+    (if *is-generic* (car (if (and (eq *is-generic* 'negative) (assoc '$negative answers)) (cadr answers) (car answers)))
         (let ((letter (and (has-noun subject '%atan2 '$atan2) (find-if 'has-open-sign (variables-in subject)))))
           (throw 'asked (cons '|Question| (if letter (mapcar (lambda (answer) (assumption-tree letter (cadr answer))) answers) trees)))))))
 ; In place of a letter's angle, which is 0 or π, people are asked for its sign.
