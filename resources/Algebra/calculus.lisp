@@ -953,7 +953,10 @@
 ; Where there is none for letters without a special value, others may have one: (1 - d)^t.
 (defun found-limit (f x at side)
   (let* ((value (or (value-there f x at side)
-                    (plain (unwind-protect (if side (attempted '$limit f x at side) (attempted '$limit f x at)) (clearsign)))))
+                    (plain (unwind-protect (cond ((member at '($inf $minf)) (attempted '$limit f x at))
+                                                 (side (attempted '$tlimit f x at side)) ; by series, where there are any: others may take forever
+                                                 (t (attempted '$tlimit f x at)))
+                             (clearsign)))))
          (has-none (is-no-limit value)))
     (cond (has-none (setq value (limit-by-slopes f x at)))
           ((or (null value) (has-noun value '%limit)) (setq value (limit-by-series f x at side))))
