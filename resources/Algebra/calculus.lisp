@@ -653,10 +653,10 @@
   (end-of-sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v))))) 100))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
-; the digits of x^2 - 1, but all of those of h^2 + 2 h. Those of ln(1 + h) are calculated with more digits. The double
-; (100/101)^10201 is one, though its parts are none.
+; the digits of x^2 - 1, but all of those of h^2 + 2 h. Those of ln(1 + h) are calculated with more digits. Where none get lost,
+; as in (n^2/(n^2 + 1))^(n^3), the value is not worked out exactly, which has millions of digits.
 (defun beside-end (f x end close)
-  (unless (let ((value (attempt (maxima-substitute end x f)))) (and value (or (real-at value) (value-where f x (real-at end)))))
+  (unless (or (with-value (x (real-at end)) (and (real-at f) (not (loses-digits f 1d-9)))) (real-at (attempt (maxima-substitute end x f))))
     (let ((beside (attempt (plain ($ratsimp (maxima-substitute (plus x end) x f))))))
       (flet ((short (distance) (value-where beside x distance))
              (long (distance) (with-value (x distance) (value-of-many-digits beside))))

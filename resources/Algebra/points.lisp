@@ -39,10 +39,10 @@
           (fpprec1 nil 16)
           (if (complexp sure) sure (number-at ($float sure))))
         value)))
-(defun loses-digits (e)
+(defun loses-digits (e &optional (share 1d-3))
   (and (consp e)
-       (or (let ((value (number-at e))) (and value (< (abs value) (* 1d-3 (magnitude-of e))))) ; 1000! is just too large
-           (some 'loses-digits (cdr e)))))
+       (or (let ((value (number-at e))) (and value (< (abs value) (* share (magnitude-of e))))) ; 1000! is just too large
+           (some (lambda (part) (loses-digits part share)) (cdr e)))))
 ; Far out, where 1 + 1/x takes many digits.
 (defun long-number-at (expression)
   (let* ((digits 200) ($fpprec digits))
