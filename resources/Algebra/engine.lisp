@@ -76,11 +76,12 @@
 ; Maxima's own turns factors around in their list, and both parts of (-k)^(1/4) are one list: x (-k)^(1/4) lost k there.
 (defvar *parts-of-power* (symbol-function 'risplit-expt))
 (defun risplit-expt (e) (copy-tree (funcall *parts-of-power* e)))
-; Maxima's own adds up the angles of factors, also beyond a half turn: that of (1 - i) (a - b i) was -pi/4 - atan2(b, a) for all letters.
+; Maxima's own adds up the angles of factors, also beyond a half turn: that of (1 - i) (a - b i) was -pi/4 - atan2(b, a) for all letters,
+; and that of e^(i a) was a.
 (defvar *size-and-angle* (symbol-function 'absarg))
 (defun absarg (e &optional only-size)
   (let* ((found (funcall *size-and-angle* e only-size))
-         (parts (and (not only-size) (is-call e 'mtimes) (involves e '$%i) (has-variables e) (> (largest-angle (cdr found)) (* 1.0000001 pi))
+         (parts (and (not only-size) (or (is-call e 'mtimes) (is-power-of-e e)) (involves e '$%i) (has-variables e) (> (largest-angle (cdr found)) (* 1.0000001 pi))
                      (reduce 'product-of-parts (mapcar 'trisplit (cdr e))))))
     (cond ((null parts) found)
           ((eql (car parts) 0) (cons (car found) (times '((rat simp) 1 2) '$%pi (call-of '%signum (times ($num (cdr parts)) ($denom (cdr parts))))))) ; that of 1/w is that of w

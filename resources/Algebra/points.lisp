@@ -334,11 +334,11 @@
     (prog1 (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
            (fpprec1 nil 16))))
 (defun points-of (letters) (mapcar (lambda (l) (cons l (fraction-of (calculate l)))) letters))
-; Also some turns away where there are angles: arctan(tan(x/2)) is x/2 up to pi, and sqrt(1 + cos(x)) has a cosine for as long.
+; Also some turns away where there are angles: arctan(tan(x/2)) is x/2 up to pi, and sqrt(1 + cos(x)) has a cosine for as long, as sqrt(e^(i x)) has.
 (defun are-same (a b &rest options)
   (let ((both (list '(mlist) a b)))
     (and (eq (apply 'compare-values a b options) 'yes)
-         (not (and (can-jump both) (has-noun both '%sin '%cos '%tan '%cot '%sec '%csc) (eq (apply 'compare-values a b :is-far t options) 'no))))))
+         (not (and (can-jump both) (or (involves both '$%i) (has-noun both '%sin '%cos '%tan '%cot '%sec '%csc)) (eq (apply 'compare-values a b :is-far t options) 'no))))))
 (defun can-jump (e) (and (consp e) (or (is-call e '%atan '%asin '%acos '%log 'mabs) (is-radical e) (some 'can-jump (cdr e)))))
 
 ; How far the numbers that were found may be off: only the digits that are right are shown.
