@@ -65,6 +65,11 @@
   (if (and (integerp base) (integerp exponent) (> (* (integer-length base) (abs exponent)) 100000000))
       (merror "too large")
       (funcall *power-of-numbers* base exponent)))
+; Maxima integrates parts of parts of ln(cos(x))^2, which become longer and longer, until Lisp has no more room and ends.
+(defvar *integral-of-part* (symbol-function 'integrator))
+(defvar *parts-of-parts* 0)
+(defun integrator (f x)
+  (let ((*parts-of-parts* (1+ *parts-of-parts*))) (if (> *parts-of-parts* 20) (merror "too long") (funcall *integral-of-part* f x))))
 ; At some limits maxima's makers wait in Lisp's debugger, which nobody answers.
 #+gcl (setf (symbol-function 'break) (symbol-function 'error))
 ; Maxima's own makes 10^-101 of 10^(-10^17).
