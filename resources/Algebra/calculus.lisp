@@ -1116,9 +1116,15 @@
         (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
              (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
+             (when (and (is-variable to) (integerp from)) (look-at-first-sums value f k from to))
              (mapc 'be-whole (variables-in (make-list-of (list from to)))) ; so that (-1)^(2 m) is 1
              (resimplify (maxima-substitute to n value))))))
 
+; That of (-1)^k binomial(n, k) from 0 to n is 0, but for n = 0.
+(defun look-at-first-sums (value f k from to)
+  (loop for n from (max 0 (1- from)) to (1+ from)
+        when (eq 'no (compare-values (or (attempt (maxima-substitute n to value)) '$und) (sum-of-all (terms-of (maxima-substitute n to f) k from n))))
+          do (note "others-where" (from-maxima (difference to n)))))
 (defun closed-sum (f k from to)
   (or (closed-sum-of-all f k from to)
       (let ((terms ($expand f)))
