@@ -460,9 +460,14 @@
         (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
         (lambda () (integral-beside-place f x from to))
         (lambda () (let ((whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
+        (lambda () (let ((whole (antiderivative-between-turns f x))) (and whole (difference-at-ends whole x from to))))
         (lambda () (integral-in-pieces f x from to))
         (lambda () (known-integral f x from to))))
 
+; That of sqrt(1 - cos(x)), a part of a cycloid, is -2 sin(x)/sqrt(1 - cos(x)) from 0 to 2 pi, where it jumps.
+(defun antiderivative-between-turns (f x)
+  (let ((root (find-if 'is-radical (factors-in f))) (angle (car (turned-by f x))))
+    (when (and root angle) (times -2 f ($diff (cadr root) x) (raised root -2) (raised ($diff angle x) -2)))))
 (defun end-value (f x at side)
   (if (member at '($inf $minf)) (attempted '$limit (branch-far-out f x at) x at '$minus)
       (let ((value (attempt (piece-that-holds (maxima-substitute at x f)))))
