@@ -367,11 +367,13 @@
 
 ; Integrals that have names: of sin(a x)/x and its like.
 (defun special-antiderivative (f x)
-  (let ((g (plain ($ratsimp (times f x)))))
-    (cond ((and (is-call g '%sin '%cos) (is-multiple (cadr g) x))
-           (call-of (if (is-call g '%sin) '%expintegral_si '%expintegral_ci) (cadr g)))
-          ((and (is-power-of-e g) (is-multiple (caddr g) x)) (call-of '%expintegral_ei (caddr g)))
-          ((alike1 f (raised (call-of '%log x) -1)) (call-of '%expintegral_li x)))))
+  (let* ((factor (product-of-all (remove-if-not (lambda (e) (freeof x e)) (factors-in f)))) (f (divided f factor))
+         (g (plain ($ratsimp (times f x))))
+         (found (cond ((and (is-call g '%sin '%cos) (is-multiple (cadr g) x))
+                       (call-of (if (is-call g '%sin) '%expintegral_si '%expintegral_ci) (cadr g)))
+                      ((and (is-power-of-e g) (is-multiple (caddr g) x)) (call-of '%expintegral_ei (caddr g)))
+                      ((alike1 f (raised (call-of '%log x) -1)) (call-of '%expintegral_li x)))))
+    (and found (times factor found))))
 ; Bessel functions of whole orders are sums of those of order 0 and 1 times powers of x, and so are their derivatives: with these two
 ; signs, f0' = s1 f1 and f1' = s2 f0 - f1/x. An antiderivative such as x J1(x) is looked for among these sums.
 (defvar *bessel-signs* '((%bessel_j -1 1) (%bessel_y -1 1) (%bessel_i 1 1) (%bessel_k -1 -1)))
