@@ -224,9 +224,7 @@
                      (let ((candidate (and (not best) (funcall form found))))
                        (when (and candidate (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate))))
                    (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
-      (flet ((plain-way (f)
-               (let* (($domain '$real) ($logabs (not (involves f '$%i))) (found ($integrate f x)))
-                 (or (and (has-noun found '%log) (turned-by f x) (has-variables (maxima-substitute 1 x f)) (turning-instead f x)) found)))
+      (flet ((plain-way (f) (let (($domain '$real) ($logabs (not (involves f '$%i)))) ($integrate f x)))
              (risch-way (f) (plain ($risch f x))))
         (in-time
           (when (has-number-raised f) (look (in-powers-of-e f) (lambda (f) (antiderivative-by-letters f x #'plain-way))))
@@ -238,8 +236,16 @@
           (unless best (look f #'risch-way))
           (unless best (look f (lambda (f) (antiderivative-by-letters f x #'plain-way))))
           (unless best (look f (lambda (f) (special-antiderivative f x))))
-          (unless best (look f (lambda (f) (bessel-antiderivative f x)))))))
-    (if best (with-plain-bases (without-constants (without-needless-bars (shortest-verified (without-jumps best x) f x)) x)) (antiderivative-in-cases f x))))
+          (unless best (look f (lambda (f) (bessel-antiderivative f x))))
+          (when best (setq best (without-jumps best x)))
+          ; For b^2 > 8 that of 1/(x^2 + b x + 2) has logarithms, which jump where b^2 < 8. That for b^2 < 8 has an angle, and is right for all b.
+          (when (and best (has-noun best '%log) (jumps best f x))
+            (let ((former best))
+              (setq best nil)
+              (clearsign)
+              (look f (lambda (f) (let ((*is-generic* 'negative)) (without-jumps (plain-way f) x))))
+              (when (or (null best) (jumps best f x)) (setq best former)))))))
+    (if best (with-plain-bases (without-constants (without-needless-bars (shortest-verified best f x)) x)) (antiderivative-in-cases f x))))
 
 ; e^(ln(2) x) is 2^x.
 (defun with-plain-bases (e)
@@ -304,10 +310,18 @@
         ((is-call e '%tan) (list (times 2 (cadr e))))
         (t (remove-duplicates (mapcan (lambda (part) (turned-by part x)) (cdr e)) :test 'alike1))))
 
-; For b^2 > 9 that of 1/(3 + b sin(x)) has logarithms, which jump where b^2 < 9. That for b^2 < 9 has an angle, and is right for all b.
-(defun turning-instead (f x)
-  (clearsign)
-  (let ((found (let ((*is-generic* 'negative)) ($integrate f x)))) (unless (has-noun found '%log) found)))
+; Whether it changes more from one place to the next than f lets it, where letters have small or large values.
+(defun jumps (whole f x)
+  (let ((letters (remove x (variables-in f))) (step 0.11d0))
+    (flet ((look ()
+             (loop for at from -4d0 to 4d0 by step
+                   for former = nil then value for former-slope = nil then slope
+                   for value = (with-value (x at) (number-at whole)) for slope = (with-value (x at) (number-at f))
+                   when (and former value former-slope slope (is-near slope former-slope 0.5d0) ; and no pole is between them
+                              (> (abs (- value former)) (* 3 step (+ 0.1d0 (abs slope)))))
+                     do (return-from jumps t))))
+      (when letters (at-points letters 4 (lambda () (look) (some-turns-away letters #'look)) t))
+      nil)))
 
 ; Maxima knows more of (x + 3) e^(-x^2) than of x e^(-(x - 3)^2).
 (defun antiderivative-from-middle (f x way)
