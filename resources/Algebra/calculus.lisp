@@ -213,6 +213,9 @@
 ; arcsinh(x/sqrt(c)) is for c > 0 alone what ln(x + sqrt(x^2 + c)) is for all.
 (defun with-logarithm-of-root (e x)
   (when (has-noun e '%asinh) (let (($domain '$real)) (without-constants (attempted '$expand (plain (attempted '$radcan (attempted '$logarc e)))) x))))
+; With c < 0, the size of (x - sqrt(c))/(x + sqrt(c)) is 1 everywhere, whose logarithm tells nothing.
+(defun without-bars (e)
+  (cond ((atom e) e) ((is-call e 'mabs) (cadr e)) (t (simplifya (cons (list (caar e)) (mapcar 'without-bars (cdr e))) nil))))
 ; The first one whose derivative has the right values, at positive and negative points.
 (defun known-antiderivative (f x)
   (let ((*is-generic* t) (best nil))
@@ -220,7 +223,7 @@
              (unless best
                (let ((found (attempt (funcall way f))))
                  (when (and found (not (has-noun found '%integrate)) (can-be-shown found))
-                   (dolist (form (list #'identity #'real-form (lambda (e) (with-logarithm-of-root e x))))
+                   (dolist (form (list #'identity #'real-form (lambda (e) (with-logarithm-of-root e x)) #'without-bars))
                      (let ((candidate (and (not best) (funcall form found))))
                        (when (and candidate (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate))))
                    (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
