@@ -1214,9 +1214,12 @@
 (defun infinite-sum (f k from)
   (let ((letters (remove k (variables-in f))) (factor (number-before f)))
     (flet ((sure (value) (and value (is-infinite-sum value f k from letters) value)))
-      (cond (letters (or (sure (closed-sum f k from '$inf)) (sure (rest-of-sum f k from)) (refuse "unsure")))
+      (cond (letters (or (sure (closed-sum f k from '$inf)) (sure (rest-of-sum f k from)) (sure (sum-without-first f k from)) (refuse "unsure")))
             ((eql factor 1) (infinite-sum-of-numbers f k from))
             (t (times factor (infinite-sum-of-numbers (divided f factor) k from)))))))
+; That of (-1)^k x^(2 k)/(2 k)! is cos(x) from 0 on, and cos(x) - 1 from 1 on.
+(defun sum-without-first (f k from)
+  (let ((whole (and (> from 0) (closed-sum f k 0 '$inf)))) (and whole (attempt (difference whole (sum-of-all (terms-of f k 0 (1- from))))))))
 (defun infinite-sum-of-numbers (f k from &aux (*doubt* 0d0))
   (multiple-value-bind (number is-sure) (number-of-sum f k from)
     (when (eq number 'diverges) (refuse "diverges"))
