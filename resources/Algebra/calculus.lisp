@@ -669,10 +669,11 @@
     (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) is-sure sum-of-sizes)))
 
 ; Near an end the function may grow, but less than 1/distance does, and far away it has to fall faster: else it diverges, or is
-; slow, as x^-0.99 is, of which numbers never see enough. Each size, f(h) h, is that of a place so many times as near or far.
+; slow, as x^-0.99 is, of which numbers never see enough. Each size, f(h) h, is that of a place so many times as near or far. The nearest
+; may tell little: pi/2, where sec(x) has its pole, is a double.
 (defun end-of-sizes (sizes times)
   (let ((falls (and (notany 'null sizes) (notany 'zerop sizes) (loop for (a b) on sizes while b collect (/ (log (/ a b)) (log times))))))
-    (cond ((null falls) nil) ((some (lambda (fall) (> fall 0.05d0)) falls) nil) ((< (car (last falls)) 1d-4) 'diverges) (t 'slow))))
+    (cond ((null falls) nil) ((some (lambda (fall) (> fall 0.05d0)) falls) nil) ((< (reduce 'min falls) 1d-4) 'diverges) (t 'slow))))
 (defun end-beside (function length)
   (end-of-sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v))))) 100))
 
@@ -856,12 +857,12 @@
     (without-needless-i (simplest value))))
 ; As that of 1/(a x + b) from 0 to 1 does where a and b have other signs, though few points show it.
 (defun diverges-somewhere (f x from to)
-  (at-points (remove x (variables-in (make-list-of (list f from to)))) 40
-    (lambda ()
-      (let ((a (real-at from)) (b (real-at to)))
-        (when (and a b (/= a b) (breaks-between f x (min a b) (max a b)) (eq (catch 'refused (number-of-integral f x from to)) 'diverges))
-          (return-from diverges-somewhere t)))))
-  nil)
+  (let ((letters (remove x (variables-in (make-list-of (list f from to))))))
+    (flet ((look () (when (and (breaks-inside f x from to) (eq (catch 'refused (number-of-integral f x from to)) 'diverges)) (return-from diverges-somewhere t))))
+      (at-points letters 40 (lambda () (look) (some-turns-away letters #'look)))
+      nil)))
+(defun breaks-inside (f x from to)
+  (let ((a (real-at from)) (b (real-at to))) (and a b (/= a b) (breaks-between f x (min a b) (max a b)))))
 
 ; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
 ; is, needs none.
@@ -889,20 +890,21 @@
     (in-time
       (dolist (candidate (integral-candidates f x from to))
         (let ((value (unwind-protect (attempt (funcall candidate)) (clearsign))))
-          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to *is-generic*))
+          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to *is-generic* t))
             (unless (and found (involves value '$%i)) (setq found value))
             (when (or (involves f '$%i) (not (involves value '$%i))) (return))))))
     found))
 
 ; Where f turns, the ends also lie some turns away. For k = -2, sqrt(x^2 + k) has no integral from 1 to 2, but for k = -1/2.
-(defun agrees-with-number (value f x from to only-positive)
+; Beside poles, that of tan(x) up to a may have none for some a.
+(defun agrees-with-number (value f x from to only-positive &optional beside-poles)
   (let* ((good 0) (bad 0) (letters (remove x (variables-in (make-list-of (list f from to)))))
          (ends (and (has-angle f x) (remove x (variables-in (make-list-of (list from to)))))))
     (labels ((look (size-of-letters)
                (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
                  (let ((at (number-at value)))
                    (cond ((and (/= size-of-letters 1) (not is-sure)))
-                         ((eq number 'diverges) (when at (incf bad)))
+                         ((eq number 'diverges) (when (and at (not (and beside-poles (breaks-inside f x from to)))) (incf bad)))
                          ((not (numberp number)) (when (= size-of-letters 1) (some-turns-away letters (lambda () (look 1/4)) 1/4)))
                          ((and at (is-near at number 1d-6 size)) (incf good))
                          (t (incf bad)))))))
