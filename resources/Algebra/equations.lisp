@@ -96,11 +96,34 @@
                                                 (t (solutions-of-single plain-equations (car letters))))
                                   plain-equations))))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
+    (for-most-letters (make-list-of (apply 'append solutions)) (divisor-of-solutions plain-equations letters))
     (make-list-of
       (put-letters letters named
         (if (or (cdr letters) with-lists)
             (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters (mapcar 'with-name solution)))) solutions)
             (mapcar (lambda (solution) (solution-of (car letters) (with-name (car solution)))) solutions))))))
+; a x = a is solved by 1, and by any number where a is 0: what the answer was divided by is told, unless it has no value there, as b/a
+; has none.
+(defun for-most-letters (answer divisor)
+  (let ((zeros (loop for factor in (and (has-variables divisor) (factors-in ($factor ($num ($ratsimp divisor)))))
+                     for base = (if (is-call factor 'mexpt) (cadr factor) factor)
+                     when (and (can-be-zero base) (not (is-divided-by base answer))) collect base)))
+    (when zeros (note "others-where" (from-maxima (product-of-all zeros))))
+    answer))
+(defun is-divided-by (e answer &aux (x (car (variables-in e))))
+  (some (lambda (divisor) (eql 0 (plain ($remainder divisor e x)))) (divisors-in answer x)))
+; As a^2 + b^2 can, where both are.
+(defun can-be-zero (e &aux (letters (variables-in e)))
+  (and letters
+       (or (not (lasting-sign e))
+           (at-values letters (mapcar (constantly 0d0) letters) (lambda () (and (eql 0d0 (real-at e)) (every 'holds *assumptions*)))))))
+; Factors without an unknown, and the determinant of lines.
+(defun divisor-of-solutions (equations unknowns)
+  (let ((differences (mapcar 'difference-of equations)))
+    (cond ((subsetp (variables-in (make-list-of equations)) unknowns) 1)
+          ((and (cdr unknowns) (are-linear differences unknowns))
+           (nth-value 2 (row-reduced (make-list-of (mapcar (lambda (d) (make-list-of (mapcar (lambda (u) ($diff d u)) unknowns))) differences)))))
+          (t (product-of-all (loop for d in differences append (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-in ($factor ($num ($ratsimp d)))))))))))
 ; The number whose error function is 9/10 has none.
 (defun with-name (value)
   (let ((number (if (or *has-decimals* (can-be-shown value)) nil (attempted '$float value))))
@@ -382,7 +405,7 @@
           unless (or (freeof x base) (some (lambda (divisor) (eql 0 (plain ($remainder divisor base x)))) divisors)) collect (list base exponent))))
 (defun divisors-in (e x)
   (cond ((or (atom e) (freeof x e)) nil)
-        ((and (is-call e 'mexpt) (< (caddr e) 0)) (cons ($num ($ratsimp (cadr e))) (divisors-in (cadr e) x)))
+        ((and (is-call e 'mexpt) (is-rational (caddr e)) (< (fraction-from (caddr e)) 0)) (cons ($num ($ratsimp (cadr e))) (divisors-in (cadr e) x)))
         (t (mapcan (lambda (part) (divisors-in part x)) (cdr e)))))
 
 ; The value at each root of the polynomial. Whether one of a high degree is a polynomial of another takes minutes to find out, and

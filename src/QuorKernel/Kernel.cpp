@@ -419,7 +419,7 @@ void Kernel::answerInput(ExprRef written)
     outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);
     const bool isUnderstood = keepsExact && reports == reportsBefore;
     if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(written).get());
-        remark && (reports == reportsBefore || value == ExprRef(Symbol::Null)))
+        remark && (reports == reportsBefore || value != debugger.unmarked(input)))
         report("General", remark->tag, remark->text);
     // What was not understood is no answer to itself.
     if (isUnderstood || reports == reportsBefore || value != debugger.unmarked(input))
