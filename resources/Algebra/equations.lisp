@@ -45,10 +45,16 @@
     (need-letter unknowns)
     (let* ((relations (mapcar 'resimplify (relations-of equations))) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations))
            (*assumptions* (append conditions *assumptions*)))
+      (when (measures-root equations) (note "real-roots"))
       (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where nil (only-unknown unknowns relations))))
             ((holds-along-ranges others unknowns)
              (ranges-where (loop for head in '(mleqp mgeqp) collect (cons (list head 'simp) (cdar others))) (only-unknown unknowns relations)))
             (t (solutions-of-equations (make-list-of others) unknowns))))))
+; |1/2 + sqrt(1/4 - K)| has a value for any K, and is taken as that of a real number.
+(defun measures-root (e &optional is-inside)
+  (and (consp e)
+       (or (and is-inside (is-radical e) (not (eql (lasting-sign (cadr e)) 1)))
+           (some (lambda (part) (measures-root part (or is-inside (is-call e 'mabs)))) (cdr e)))))
 ; g + 3/2 q < p is q < 2/3 (p - g), since 3/2 has one sign, as the b of b q < p has for b > 0.
 (defun range-beside-letters (relations unknowns)
   (let* ((relation (car relations)) (named (and (null (cdr relations)) (unknowns-of unknowns relations))) (x (car named)))
