@@ -87,10 +87,13 @@
     (cond ((eq (car outcome) 'found) (cadr outcome))
           ((or (null others) (and (<= (length all) (length named)) (not (equal (car outcome) "nosolution")))) (apply 'refuse outcome))
           ; Without a solution for most of the other letters, as x + y = 1 and x + y = a, they say something of these, too, as do more
-          ; equations than unknowns: x + y = 3 and x - y = 1 for x.
+          ; equations than unknowns: x + y = 3 and x - y = 1 for x. That k is arcsin(4)/x says nothing of x.
           ((or (<= (length all) (length named)) (= (length all) (+ (length named) (length others))))
            (setq *notes* notes)
-           (values-for (append named others) all t))
+           (let ((found (values-for (append named others) all t)))
+             (flet ((depends-on-unknowns (solution)
+                      (let ((own (nthcdr (1+ (length named)) solution))) (intersection (constants-of (make-list-of own)) (constants-of (ldiff solution own))))))
+               (if (some #'depends-on-unknowns (cdr found)) (apply 'refuse outcome) found))))
           (t (refuse "unknown-several")))))
 (defun values-for (named equations with-lists)
   (let* ((letters (mapcar 'letter-for named))
