@@ -523,6 +523,7 @@
          (measured (in-powers-of-e equation))
          (letters (remove x (variables-in equation)))
          (barred (simplest equation :ways '($with_real_roots))) ; sqrt(x^2) is |x|
+         (*longest-search* (if letters *longest-search* (floor *longest-search* 5))) ; numbers are found anyway
          (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas barred x))))
                          '(unsolved))))
          (solutions (and (listp found) (can-become-short found) (verified-decimals (list measured) (list x) (mapcar 'list (real-ones found letters))))))
