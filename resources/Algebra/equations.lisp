@@ -292,15 +292,14 @@
       (lambda ()
         (let ((numbers (mapcar 'sure-number-at values)))
           (when (notany 'null numbers)
-            (let ((former (mapcar (lambda (u) (get u 'point)) unknowns)))
-              (loop for u in unknowns for n in numbers do (setf (get u 'point) n))
-              (let ((results (mapcar (lambda (e) (is-satisfied e unknowns)) equations)))
-                (cond
-                  ((member 'unknown results))
-                  ((not (and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations)))) (incf bad))
-                  ((or (> good 0) (is-exact equations unknowns values others)) (incf good))
-                  (t (setq is-approached t) (incf bad)))) ; and so everywhere
-              (loop for u in unknowns for n in former do (setf (get u 'point) n)))
+            (at-values unknowns numbers
+              (lambda ()
+                (let ((results (mapcar (lambda (e) (is-satisfied e unknowns)) equations)))
+                  (cond
+                    ((member 'unknown results))
+                    ((not (and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations)))) (incf bad))
+                    ((or (> good 0) (is-exact equations unknowns values others)) (incf good))
+                    (t (setq is-approached t) (incf bad)))))) ; and so everywhere
             (when (or is-approached (and (> good 0) (> bad 0))) (return-from count-of-points (values good bad))))))
       :times 30)
     (values good bad)))

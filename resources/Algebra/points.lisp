@@ -47,10 +47,11 @@
 (defun long-number-at (expression)
   (let* ((digits 200) ($fpprec digits))
     (fpprec1 nil digits)
-    (prog1 (attempt
-             (and (number-at expression)
-                  (let ((points (mapcar (lambda (v) (cons v ($bfloat (get v 'point)))) (variables-in expression))))
-                    (number-at ($float ($bfloat (sublis points expression)))))))
+    (unwind-protect
+         (attempt
+           (and (number-at expression)
+                (let ((points (mapcar (lambda (v) (cons v ($bfloat (get v 'point)))) (variables-in expression))))
+                  (number-at ($float ($bfloat (sublis points expression)))))))
       (fpprec1 nil 16))))
 (defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
 (defun with-points (e)
@@ -331,8 +332,8 @@
 (defun with-many-digits (e points)
   (let (($fpprec 100))
     (fpprec1 nil 100)
-    (prog1 (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
-           (fpprec1 nil 16))))
+    (unwind-protect (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
+      (fpprec1 nil 16))))
 (defun points-of (letters) (mapcar (lambda (l) (cons l (fraction-of (calculate l)))) letters))
 ; Also some turns away where there are angles: arctan(tan(x/2)) is x/2 up to pi, and sqrt(1 + cos(x)) has a cosine for as long, as sqrt(e^(i x)) has.
 (defun are-same (a b &rest options)
