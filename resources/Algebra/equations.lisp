@@ -90,10 +90,15 @@
           ; equations than unknowns: x + y = 3 and x - y = 1 for x. That k is arcsin(4)/x says nothing of x.
           ((or (<= (length all) (length named)) (= (length all) (+ (length named) (length others))))
            (setq *notes* notes)
-           (let ((found (values-for (append named others) all t)))
+           (let ((found (in-part-of-time (values-for (append named others) all t))) (differences (mapcar 'difference-of all)))
              (flet ((depends-on-unknowns (solution)
                       (let ((own (nthcdr (1+ (length named)) solution))) (intersection (constants-of (make-list-of own)) (constants-of (ldiff solution own))))))
-               (if (some #'depends-on-unknowns (cdr found)) (apply 'refuse outcome) found))))
+               (cond ((and found (notany #'depends-on-unknowns (cdr found))) found)
+                     ((are-linear differences named)
+                      (solution-of-rows (slopes-by named differences)
+                                        (make-list-of (mapcar (lambda (d) (difference (maxima-sublist-zero d named))) differences))))
+                     ((and found (cdr all)) found)
+                     (t (apply 'refuse outcome))))))
           (t (refuse "unknown-several")))))
 (defun values-for (named equations with-lists)
   (let* ((letters (mapcar 'letter-for named))
@@ -126,12 +131,13 @@
   (and letters
        (or (not (lasting-sign e))
            (at-values letters (mapcar (constantly 0d0) letters) (lambda () (and (eql 0d0 (real-at e)) (every 'holds *assumptions*)))))))
+(defun slopes-by (unknowns functions) (make-list-of (mapcar (lambda (f) (make-list-of (mapcar (lambda (u) ($diff f u)) unknowns))) functions)))
 ; Factors without an unknown, and the determinant of lines.
 (defun divisor-of-solutions (equations unknowns)
   (let ((differences (mapcar 'difference-of equations)))
     (cond ((subsetp (variables-in (make-list-of equations)) unknowns) 1)
           ((and (cdr unknowns) (are-linear differences unknowns))
-           (nth-value 2 (row-reduced (make-list-of (mapcar (lambda (d) (make-list-of (mapcar (lambda (u) ($diff d u)) unknowns))) differences)))))
+           (nth-value 2 (row-reduced (slopes-by unknowns differences))))
           (t (product-of-all (loop for d in differences append (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-in ($factor ($num ($ratsimp d)))))))))))
 ; The number whose error function is 9/10 has none.
 (defun with-name (value)
