@@ -110,7 +110,7 @@
                                                 (t (solutions-of-single plain-equations (car letters))))
                                   plain-equations))))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
-    (for-most-letters (make-list-of (apply 'append solutions)) (divisor-of-solutions plain-equations letters))
+    (for-most-letters (make-list-of (apply 'append solutions)) (divisor-of-solutions plain-equations letters solutions))
     (make-list-of
       (put-letters letters named
         (if (or (cdr letters) with-lists)
@@ -119,7 +119,7 @@
 ; a x = a is solved by 1, and by any number where a is 0: what the answer was divided by is told, unless it has no value there, as b/a
 ; has none.
 (defun for-most-letters (answer divisor)
-  (let ((zeros (loop for factor in (and (has-variables divisor) (factors-in ($factor ($num ($ratsimp divisor)))))
+  (let ((zeros (loop for factor in (and (has-variables divisor) (factors-of divisor))
                      for base = (if (is-call factor 'mexpt) (cadr factor) factor)
                      when (and (can-be-zero base) (not (is-divided-by base answer))) collect base)))
     (when zeros (note "others-where" (from-maxima (product-of-all zeros))))
@@ -132,13 +132,29 @@
        (or (not (lasting-sign e))
            (at-values letters (mapcar (constantly 0d0) letters) (lambda () (and (eql 0d0 (real-at e)) (every 'holds *assumptions*)))))))
 (defun slopes-by (unknowns functions) (make-list-of (mapcar (lambda (f) (make-list-of (mapcar (lambda (u) ($diff f u)) unknowns))) functions)))
-; Factors without an unknown, and the determinant of lines.
-(defun divisor-of-solutions (equations unknowns)
-  (let ((differences (mapcar 'difference-of equations)))
-    (cond ((subsetp (variables-in (make-list-of equations)) unknowns) 1)
-          ((and (cdr unknowns) (are-linear differences unknowns))
-           (nth-value 2 (row-reduced (slopes-by unknowns differences))))
-          (t (product-of-all (loop for d in differences append (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-in ($factor ($num ($ratsimp d)))))))))))
+; Factors without an unknown, and the determinant of lines, or of curves where they meet.
+(defun divisor-of-solutions (equations unknowns solutions)
+  (let ((differences (mapcar 'difference-of equations)) (letters (set-difference (variables-in (make-list-of equations)) unknowns)))
+    (cond ((null letters) 1)
+          ((and (cdr unknowns) (are-linear differences unknowns)) (nth-value 2 (row-reduced (slopes-by unknowns differences))))
+          (t (product-of-all
+               (append (loop for d in differences append (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-of d)))
+                       (and (cdr unknowns) (= (length unknowns) (length equations)) (every (lambda (d) (is-polynomial-in unknowns d)) differences)
+                            (loop with determinant = (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))
+                                  for solution in solutions when (every (lambda (value) (is-polynomial-in letters value)) solution)
+                                    append (remove-if (lambda (factor) (some-meet-where factor solutions))
+                                                      (factors-of (car (put-letters unknowns solution (list determinant)))))))))))))
+(defun factors-of (e) (factors-in ($factor ($num ($ratsimp e)))))
+; That of curves is 0 also where two solutions become one, as those of x + y = a and x y = 0 for a = 0.
+(defun some-meet-where (e solutions)
+  (let* ((letter (car (variables-in e))) (root (and letter (car (explicit-solutions e letter)))) (found nil))
+    (when root
+      (at-points (variables-in (make-list-of (mapcar 'make-list-of solutions))) 1
+        (lambda ()
+          (with-value (letter (number-at root))
+            (loop for (a . others) on (mapcar (lambda (solution) (mapcar 'number-at solution)) solutions)
+                  do (when (some (lambda (b) (every (lambda (p q) (and p q (is-near p q 1d-7 1))) a b)) others) (setq found t)))))))
+    found))
 ; The number whose error function is 9/10 has none.
 (defun with-name (value)
   (let ((number (if (or *has-decimals* (can-be-shown value)) nil (attempted '$float value))))
