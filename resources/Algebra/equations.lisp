@@ -142,7 +142,7 @@
                        (and (cdr unknowns) (= (length unknowns) (length equations)) (every (lambda (d) (is-polynomial-in unknowns d)) differences)
                             (loop with determinant = (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))
                                   for solution in solutions when (every (lambda (value) (is-polynomial-in letters value)) solution)
-                                    append (remove-if (lambda (factor) (some-meet-where factor solutions))
+                                    append (remove-if (lambda (factor) (or (eql factor 0) (and (not (is-call factor 'mexpt)) (some-meet-where factor solutions))))
                                                       (factors-of (car (put-letters unknowns solution (list determinant)))))))))))))
 (defun factors-of (e) (factors-in ($factor ($num ($ratsimp e)))))
 ; That of curves is 0 also where two solutions become one, as those of x + y = a and x y = 0 for a = 0.
