@@ -57,7 +57,8 @@
            (some (lambda (part) (measures-root part (or is-inside (is-call e 'mabs)))) (cdr e)))))
 ; g + 3/2 q < p is q < 2/3 (p - g), since 3/2 has one sign, as the b of b q < p has for b > 0.
 (defun range-beside-letters (relations unknowns)
-  (let* ((relation (car relations)) (named (and (null (cdr relations)) (unknowns-of unknowns relations))) (x (car named)))
+  (let* ((relation (car relations)) (named (and (null (cdr relations)) (unknowns-of unknowns relations))) (x (car named))
+         (*assumptions* (remove relation *assumptions*))) ; b x > a x + 1 doesn't say that b > a
     (when (and x (null (cdr named)) (cdr (variables-in relation)) (is-call relation 'mlessp 'mleqp 'mgreaterp 'mgeqp))
       (let* ((distance (difference-of relation)) (slope (attempted '$diff distance x)) (sign (and slope (freeof x slope) (lasting-sign slope))))
         (when (member sign '(1 -1))
