@@ -100,8 +100,8 @@
                              (eq 'no (compare-values (cadr later) (caddr later) :tolerance 1d-6 :only-positive t)))))))
 (defun share-that-solves (rule name value x &key (only-positive t))
   (let ((put (attempt (with-function rule name value x))))
-    (multiple-value-bind (answer same) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive only-positive))
-      (case answer (yes 1) (no (/ same 9)) (t 0)))))
+    (multiple-value-bind (answer share) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive only-positive))
+      (case answer (yes 1) (no share) (t 0)))))
 (defun with-negative-constants (e) (dolist (c (constants-in e) e) (setq e (maxima-substitute (times -1 c) c e))))
 
 ; All that solve it: y y' = x has one above the axis and one below. Each way is tried until one leads there, since not
@@ -402,8 +402,8 @@
     (every (lambda (call)
              (let ((sides (mapcar (lambda (side) (attempt (maxima-substitute (cadr call) x side))) (cdr put))))
                (or (some 'null sides)
-                   (multiple-value-bind (answer same) (compare-values (car sides) (cadr sides) :tolerance 1d-6 :only-positive t)
-                     (or (not (eq answer 'no)) (> same 0))))))
+                   (multiple-value-bind (answer share) (compare-values (car sides) (cadr sides) :tolerance 1d-6 :only-positive t)
+                     (or (not (eq answer 'no)) (> share 0))))))
            (unknown-calls (make-list-of conditions) (list name)))))
 
 ; Linear systems, by Laplace transforms of functions of which maxima knows nothing yet.

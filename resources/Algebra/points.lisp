@@ -319,7 +319,7 @@
                  (when (and x y)
                    (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other))))))
         (at-points variables (if (has-root-in-root (list '(mlist) a b)) 40 8) (if is-far (lambda () (some-turns-away variables #'look)) #'look) only-positive)))
-    (cond ((> other 0) (values 'no same)) ((> same 0) 'yes))))
+    (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
 ; sqrt((1 + sqrt(1 - a^2))/a) is a quotient of roots wherever a lies, but for -1 < a < 0: few points would miss that.
 (defun has-root-in-root (e &optional is-inside)
   (and (consp e) (or (and is-inside (is-radical e) (has-variables e)) (some (lambda (part) (has-root-in-root part (or is-inside (is-radical e)))) (cdr e)))))
