@@ -237,9 +237,10 @@
 (defun facts-against (facts unknowns solution)
   (let ((numbers (mapcar 'sure-real-at solution)))
     (if (member nil numbers) 'none (at-values unknowns numbers (lambda () (remove-if 'holds facts))))))
-(defun holds-for-positive (facts unknowns solution &aux (letters (variables-in (make-list-of solution))) (is-sure t))
-  (flet ((look () (when (consp (facts-against facts unknowns solution)) (setq is-sure nil))))
-    (at-points letters 20 (lambda () (look) (some-turns-away letters #'look)) t))
+(defun holds-for-positive (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)) (is-sure t))
+  (at-all-sizes (set-difference (variables-in (make-list-of (append facts solution))) unknowns)
+    (lambda () (when (consp (facts-against facts unknowns solution)) (setq is-sure nil)))
+    :only-positive t)
   is-sure)
 ; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
 ; and others at the next, a place between is looked for.
