@@ -97,7 +97,8 @@
                (cond ((and found (notany #'depends-on-unknowns (cdr found))) found)
                      ((are-linear differences named)
                       (solution-of-rows (slopes-by named differences)
-                                        (make-list-of (mapcar (lambda (d) (difference (maxima-sublist-zero d named))) differences))))
+                                        (make-list-of (mapcar (lambda (d) (difference (maxima-sublist-zero d named))) differences)))
+                      (apply 'refuse outcome)) ; x = a has one, which is not above a
                      ((and found (cdr all)) found)
                      (t (apply 'refuse outcome))))))
           (t (refuse "unknown-several")))))
@@ -240,7 +241,7 @@
 (defun holds-for-positive (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)) (is-sure t))
   (at-all-sizes (set-difference (variables-in (make-list-of (append facts solution))) unknowns)
     (lambda () (when (consp (facts-against facts unknowns solution)) (setq is-sure nil)))
-    :only-positive t)
+    :only-positive t :size (lambda () (nth (floor (* 4 (next-random))) '(1d-15 1/4 4 1d15))))
   is-sure)
 ; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
 ; and others at the next, a place between is looked for.
