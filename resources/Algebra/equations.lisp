@@ -717,7 +717,9 @@
           ((from-same-angle equation x (cadar calls)))
           ((and (every (lambda (call) (and (is-call call '%sin '%cos '%tan) (alike1 (cadr call) (cadar calls)))) calls)
                 (cdr (variables-in equation))) ; for numbers maxima finds parts of pi
-           (from-tangent equation x (cadar calls))))))
+           (from-tangent equation x (cadar calls)))
+          ((cdr (variables-in equation)) ; cos(2 x) = a cos(x)
+           (let ((expanded (attempted '$trigexpand equation))) (and expanded (not (alike1 expanded equation)) (from-formulas expanded x)))))))
 (defun from-single-angle (equation x call)
   (let* ((size (letter-for call)) (rest (put-letter call size (difference-of equation))))
     (when (freeof x rest)
