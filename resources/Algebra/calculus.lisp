@@ -77,6 +77,17 @@
                   (outcome (catch 'refused (list 'found (one-limit (divided rise (difference x at)) x at name)))))
              (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) '$und))))
     (let ((slope (from 1 '$plus))) (if (eq (compare-values slope (from -1 '$minus)) 'yes) slope '$und))))
+; What is asked about a letter that goes to 0 is asked about 0, and holds beside it: so the integral of e^(t x - x) has a
+; derivative by t at 0.
+(defun with-signs-at (letter at calculation)
+  (with-options nil
+    (loop
+      (let* ((question (catch 'asked (return (funcall calculation)))) (answers (cdr question)) (subject (cadar answers))
+             (there (evaluate (subst (from-maxima at) letter subject :test 'equal))) (sign (lasting-sign there)))
+        (cond ((alike1 there (evaluate subject)) (throw 'asked question))
+              ((eql sign 0) (refuse "unsure"))
+              (t (suppose (or (find-if (lambda (answer) (member (car answer) (case sign (1 '(|Greater| |Unequal|)) (-1 '(|Less| |Unequal|))))) answers)
+                              (throw 'asked (cons '|Question| (subst (from-maxima there) subject answers :test 'equal)))))))))))
 ; The places where one of its turns is zero, as far as they are known exactly; and whether that is all.
 (defun borders-of (f x)
   (let ((borders nil))
