@@ -135,8 +135,12 @@
 (defun branch-beside (f x at side)
   (let ((branches (mapcar (lambda (h) (branch-at f x (place-beside at side h))) '(1d-6 0.39d-6 0.23d-6))))
     (if (every (lambda (other) (alike1 other (car branches))) (cdr branches)) (car branches) f)))
+; However large q is, min(x, q) is q far out.
 (defun branch-far-out (f x at)
-  (if (has-known-turns f x (lambda (turn) (is-polynomial-fraction turn x))) (branch-at f x (if (eq at '$inf) 1d9 -1d9)) f))
+  (let ((letters (letters-of-turns f x)) (found nil))
+    (when (if letters (places-of-turns f x) (has-known-turns f x (lambda (turn) (is-polynomial-fraction turn x))))
+      (at-points letters (if letters 8 1) (lambda () (pushnew (branch-at f x (if (eq at '$inf) 1d9 -1d9)) found :test 'alike1))))
+    (if (and found (null (cdr found))) (car found) f)))
 ; With 0 < a assumed, 0 lies before a load that begins at a.
 (defun piece-that-holds (e)
   (if (not (is-call e 'piecewise)) e
