@@ -91,8 +91,8 @@
 ; The places where one of its turns is zero, as far as they are known exactly; and whether that is all.
 (defun borders-of (f x)
   (let ((borders nil))
-    (dolist (turn (turns-in f) (values (sort borders '< :key 'real-at) t))
-      (unless (and (involves turn x) (is-polynomial-fraction turn x)) (return nil))
+    (dolist (turn (remove-if (lambda (turn) (freeof x turn)) (turns-in f)) (values (sort borders '< :key 'real-at) t))
+      (unless (is-polynomial-fraction turn x) (return nil))
       (dolist (solution (cdr (attempted '$solve (let ((whole ($xthru turn))) (times ($num whole) ($denom whole))) x))) ; 1/x turns at 0, too
         (let ((at (caddr solution)))
           (cond ((or (involves at x) (null (number-at at))) (return-from borders-of nil))
@@ -104,10 +104,11 @@
   (unless (atom f)
     (append (case (caar f)
               ((mabs %signum $unit_step) (list (cadr f)))
-              (($max $min) (loop for (a . others) on (cdr f) append (mapcar (lambda (b) (difference a b)) others)))
+              (($max $min) (loop for (a . others) on (compared-in f) append (mapcar (lambda (b) (difference a b)) others)))
               (($floor $ceiling) (list (call-of '%sin (times '$%pi (cadr f)))))
               (piecewise (loop for piece in (cdadr f) append (differences-in (caddr piece)))))
             (loop for part in (cdr f) append (turns-in part)))))
+(defun compared-in (e) (if (is-call e '$max '$min) (mapcan 'compared-in (copy-list (cdr e))) (list e))) ; a, x and b of min(max(a, x), b)
 (defun differences-in (fact)
   (cond ((atom fact) nil)
         ((is-call fact 'mand 'mor 'mnot) (loop for part in (cdr fact) append (differences-in part)))
