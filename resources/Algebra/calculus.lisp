@@ -1176,6 +1176,7 @@
         ((eq from '$minf)
          (let ((back (maxima-substitute (times -1 k) k f)))
            (if (eq to '$inf) (plus (infinite-sum f k 0) (infinite-sum back k 1)) (sum-of back k (times -1 to) '$inf))))
+        ((and (eq to '$inf) (variables-in from)) (infinite-sum (maxima-substitute (plus k from) k f) k 0))
         (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
              (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
