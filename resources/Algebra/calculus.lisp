@@ -136,12 +136,15 @@
 (defun branch-beside (f x at side)
   (let ((branches (mapcar (lambda (h) (branch-at f x (place-beside at side h))) '(1d-6 0.39d-6 0.23d-6))))
     (if (every (lambda (other) (alike1 other (car branches))) (cdr branches)) (car branches) f)))
-; However large q is, min(x, q) is q far out.
+; However large q is, min(x, q) is q far out, but min(x, q, 1000) may be both.
 (defun branch-far-out (f x at)
-  (let ((letters (letters-of-turns f x)) (found nil))
-    (when (if letters (places-of-turns f x) (has-known-turns f x (lambda (turn) (is-polynomial-fraction turn x))))
-      (at-points letters (if letters 8 1) (lambda () (pushnew (branch-at f x (if (eq at '$inf) 1d9 -1d9)) found :test 'alike1))))
-    (if (and found (null (cdr found))) (car found) f)))
+  (let ((letters (letters-of-turns f x)))
+    (when (if letters (and (places-of-turns f x) (is-settled f x)) (has-known-turns f x (lambda (turn) (is-polynomial-fraction turn x))))
+      (at-points letters 1 (lambda () (setq f (branch-at f x (if (eq at '$inf) 1d9 -1d9))))))
+    f))
+; Whether all that it turns by but x has one sign, and so have these differences, also where letters are large or small.
+(defun is-settled (f x &optional differences)
+  (every 'lasting-sign (append differences (remove-if-not (lambda (turn) (freeof x turn)) (turns-in f)))))
 ; With 0 < a assumed, 0 lies before a load that begins at a.
 (defun piece-that-holds (e)
   (if (not (is-call e 'piecewise)) e
@@ -157,7 +160,9 @@
   (let ((letters (letters-of-turns f x)) (found nil))
     (if (null letters) (cases-here f x)
         (progn (at-points letters 8 (lambda () (push (cases-here f x) found)))
-               (and (car found) (every (lambda (other) (alike1 other (car found))) found) (car found))))))
+               (let ((borders (and (car found) (mapcar (lambda (piece) (caddr (caddr piece))) (cdadar found)))))
+                 (and borders (every (lambda (other) (alike1 other (car found))) found)
+                      (is-settled f x (loop for (a b) on borders while b collect (difference b a))) (car found)))))))
 (defun cases-here (f x)
   (multiple-value-bind (borders are-all) (borders-of f x)
     (when (and borders are-all)
