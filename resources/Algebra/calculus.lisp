@@ -77,11 +77,22 @@
                   (outcome (catch 'refused (list 'found (one-limit (divided rise (difference x at)) x at name)))))
              (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) '$und))))
     (let ((slope (from 1 '$plus))) (if (eq (compare-values slope (from -1 '$minus)) 'yes) slope '$und))))
+; What is asked about a letter that goes to 0 is asked about 0, and holds beside it: so the integral of e^(t x - x) has a
+; derivative by t at 0.
+(defun with-signs-at (letter at calculation)
+  (with-options nil
+    (loop
+      (let* ((question (catch 'asked (return (funcall calculation)))) (answers (cdr question)) (subject (cadar answers))
+             (there (evaluate (subst (from-maxima at) letter subject :test 'equal))) (sign (lasting-sign there)))
+        (cond ((alike1 there (evaluate subject)) (throw 'asked question))
+              ((eql sign 0) (refuse "unsure"))
+              (t (suppose (or (find-if (lambda (answer) (member (car answer) (case sign (1 '(|Greater| |Unequal|)) (-1 '(|Less| |Unequal|))))) answers)
+                              (throw 'asked (cons '|Question| (subst (from-maxima there) subject answers :test 'equal)))))))))))
 ; The places where one of its turns is zero, as far as they are known exactly; and whether that is all.
 (defun borders-of (f x)
   (let ((borders nil))
-    (dolist (turn (turns-in f) (values (sort borders '< :key 'real-at) t))
-      (unless (and (involves turn x) (is-polynomial-fraction turn x)) (return nil))
+    (dolist (turn (remove-if (lambda (turn) (freeof x turn)) (turns-in f)) (values (sort borders '< :key 'real-at) t))
+      (unless (is-polynomial-fraction turn x) (return nil))
       (dolist (solution (cdr (attempted '$solve (let ((whole ($xthru turn))) (times ($num whole) ($denom whole))) x))) ; 1/x turns at 0, too
         (let ((at (caddr solution)))
           (cond ((or (involves at x) (null (number-at at))) (return-from borders-of nil))
@@ -93,10 +104,11 @@
   (unless (atom f)
     (append (case (caar f)
               ((mabs %signum $unit_step) (list (cadr f)))
-              (($max $min) (loop for (a . others) on (cdr f) append (mapcar (lambda (b) (difference a b)) others)))
+              (($max $min) (loop for (a . others) on (compared-in f) append (mapcar (lambda (b) (difference a b)) others)))
               (($floor $ceiling) (list (call-of '%sin (times '$%pi (cadr f)))))
               (piecewise (loop for piece in (cdadr f) append (differences-in (caddr piece)))))
             (loop for part in (cdr f) append (turns-in part)))))
+(defun compared-in (e) (if (is-call e '$max '$min) (mapcan 'compared-in (copy-list (cdr e))) (list e))) ; a, x and b of min(max(a, x), b)
 (defun differences-in (fact)
   (cond ((atom fact) nil)
         ((is-call fact 'mand 'mor 'mnot) (loop for part in (cdr fact) append (differences-in part)))
@@ -124,8 +136,15 @@
 (defun branch-beside (f x at side)
   (let ((branches (mapcar (lambda (h) (branch-at f x (place-beside at side h))) '(1d-6 0.39d-6 0.23d-6))))
     (if (every (lambda (other) (alike1 other (car branches))) (cdr branches)) (car branches) f)))
+; However large q is, min(x, q) is q far out, but min(x, q, 1000) may be both.
 (defun branch-far-out (f x at)
-  (if (has-known-turns f x (lambda (turn) (is-polynomial-fraction turn x))) (branch-at f x (if (eq at '$inf) 1d9 -1d9)) f))
+  (let ((letters (letters-of-turns f x)))
+    (when (if letters (and (places-of-turns f x) (is-settled f x)) (has-known-turns f x (lambda (turn) (is-polynomial-fraction turn x))))
+      (at-points letters 1 (lambda () (setq f (branch-at f x (if (eq at '$inf) 1d9 -1d9))))))
+    f))
+; Whether all that it turns by but x has one sign, and so have these differences, also where letters are large or small.
+(defun is-settled (f x &optional differences)
+  (every 'lasting-sign (append differences (remove-if-not (lambda (turn) (freeof x turn)) (turns-in f)))))
 ; With 0 < a assumed, 0 lies before a load that begins at a.
 (defun piece-that-holds (e)
   (if (not (is-call e 'piecewise)) e
@@ -141,7 +160,9 @@
   (let ((letters (letters-of-turns f x)) (found nil))
     (if (null letters) (cases-here f x)
         (progn (at-points letters 8 (lambda () (push (cases-here f x) found)))
-               (and (car found) (every (lambda (other) (alike1 other (car found))) found) (car found))))))
+               (let ((borders (and (car found) (mapcar (lambda (piece) (caddr (caddr piece))) (cdadar found)))))
+                 (and borders (every (lambda (other) (alike1 other (car found))) found)
+                      (is-settled f x (loop for (a b) on borders while b collect (difference b a))) (car found)))))))
 (defun cases-here (f x)
   (multiple-value-bind (borders are-all) (borders-of f x)
     (when (and borders are-all)
@@ -1160,6 +1181,7 @@
         ((eq from '$minf)
          (let ((back (maxima-substitute (times -1 k) k f)))
            (if (eq to '$inf) (plus (infinite-sum f k 0) (infinite-sum back k 1)) (sum-of back k (times -1 to) '$inf))))
+        ((and (eq to '$inf) (variables-in from)) (infinite-sum (maxima-substitute (plus k from) k f) k 0))
         (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
              (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term

@@ -281,8 +281,10 @@
            (evaluate (list '|D| function (list '|List| (from-maxima (only-letter (evaluate function))) (cadar head)))))
           ((and (cdar head) (null (cddar head)) given (null (cdr given)))
            (let ((place '|place|))
-             (with-integrals
-               (derivative-at (evaluate-to-derive (called-with place function)) (variable-of place) (cadar head) (car given)))))
+             (with-signs-at place (car given)
+               (lambda ()
+                 (with-integrals
+                   (derivative-at (evaluate-to-derive (called-with place function)) (variable-of place) (cadar head) (car given)))))))
           (t (refuse "unknown" head)))))
 (mapc 'know-name '(|Function| |Slot| |place|))
 (defun called-with (letter function)

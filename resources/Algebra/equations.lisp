@@ -581,7 +581,7 @@
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
   (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
-    (flet ((solutions-of (e) (or (from-signs e x) (from-common-power e x) (from-power e x) (from-logarithms (in-exponentials e) x) (from-factors e x) (from-solve e x) (from-exponentials e x)
+    (flet ((solutions-of (e) (or (from-signs e x) (from-cases e x) (from-common-power e x) (from-power e x) (from-logarithms (in-exponentials e) x) (from-factors e x) (from-solve e x) (from-exponentials e x)
                                  (from-angle e x) (from-poly-solve e x))))
       (cond ((and (null (cdr (variables-in equation))) (has-low-powers scaled x) (from-polynomial scaled x (number-of unit))))
             ((has-low-powers equation x) (solutions-of equation))
@@ -641,6 +641,15 @@
             append (let ((found (and (involves rest x) (from-formulas (list '(mequal simp) (resimplify rest) 0) x)))) (and (listp found) found))))))
 (defun sign-in (e x)
   (cond ((or (atom e) (freeof x e)) nil) ((is-call e '%signum) e) (t (some (lambda (part) (sign-in part x)) (cdr e)))))
+
+; Half of all lies below the m that one of the pieces of F(m) = 1/2 has. Where one of them solves the equation as a whole, no list
+; of solutions does.
+(defun from-cases (equation x)
+  (let* ((cases (and (has-noun equation 'piecewise '$max '$min) (in-cases (difference-of equation) x)))
+         (values (and cases (cons (caddr cases) (mapcar 'cadr (cdadr cases))))))
+    (unless (some 'is-zero values)
+      (loop for value in (remove-if (lambda (value) (freeof x value)) values)
+            append (let ((found (from-formulas (list '(mequal simp) value 0) x))) (and (listp found) found))))))
 
 ; The unknown stands in one power alone, which has one real value for it at most: the exponent has letters, as in
 ; (1 - a) (k/n)^a = w, or is no whole number, as in h = k q^1.852. So has a logarithm: ln(x^2) = 4.

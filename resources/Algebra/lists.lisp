@@ -4,7 +4,7 @@
 (defun checked-matrix (value) (data value) (if (is-matrix value) (matrix-of value) (refuse "shapes")))
 (defun square (value) (let ((matrix (checked-matrix value))) (if (= (width-of value) (height-of value)) matrix (refuse "shapes"))))
 
-(define |Transpose| (m) (list-of ($transpose (checked-matrix m))))
+(define |Transpose| (m) (if (is-vector m) (make-list-of (list m)) (list-of ($transpose (checked-matrix m)))))
 (define |Det| (m) (simplest ($determinant (square m)) :ways '($ratsimp $factor $expand)))
 (define |Inverse| (m)
   (let ((determinant ($determinant (square m))))

@@ -234,7 +234,8 @@ ExprRef refuseFunction(ExprObject const* target, ExprObject const* call)
 void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
 {
     const std::vector<ExprRef> letters = ArgumentsOf(target);
-    if (!target->head()->isSymbol() || !std::ranges::all_of(letters, &ExprObject::isSymbol, &ExprRef::get) ||
+    if (IsNameWithIndex(target) || !target->head()->isSymbol() ||
+        !std::ranges::all_of(letters, &ExprObject::isSymbol, &ExprRef::get) ||
         !ContainsAnyLetter(value, letters))
         return;
     const std::string_view name = target->head()->text();

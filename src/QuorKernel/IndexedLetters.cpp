@@ -18,6 +18,7 @@ void addCounters(ExprObject const* expression, std::vector<ExprRef>& counters)
 {
     if (expression->isAtom() || expression->isPackedArray())
         return;
+    addCounters(expression->head(), counters); // f'(a) has f there, and all that f adds up
     const bool counts = expression->hasHead("Sum") || expression->hasHead("Product");
     for (int i = 1; i <= expression->length(); ++i) {
         ExprObject const* const part = expression->part(i);

@@ -563,6 +563,18 @@ std::string_view NameInBooks(std::string_view function)
     return book == std::end(bookNames) ? std::string_view() : book->written;
 }
 
+// In v.A^-1.v the second point multiplies as the first one does, and ends no number.
+static bool isPointOfProduct(std::string_view source, std::size_t at)
+{
+    const std::size_t next = source.find_first_not_of(' ', at + 1),
+                      beforeDigits = source.substr(0, at).find_last_not_of("0123456789"),
+                      power = source.find_last_not_of(" -", beforeDigits);
+    return source[at] == '.' && next != source.npos && beforeDigits != source.npos && beforeDigits + 1 < at &&
+           power != source.npos && source[power] == '^' &&
+           (std::isalpha(static_cast<unsigned char>(source[next])) || (source[next] & 0x80) ||
+            source[next] == '{' || source[next] == '(');
+}
+
 std::string WithIndices(std::string_view source)
 {
     std::string result;
@@ -578,6 +590,8 @@ std::string WithIndices(std::string_view source)
         if (behind > at) {
             result += source.substr(at, behind - at);
             at = behind - 1;
+        } else if (isPointOfProduct(source, at)) {
+            result += " * DotOperator * ";
         } else if (isIndex) {
             result.replace(result.size() - name.size(), name.size(),
                            std::string(IndexedName) + std::string(name) + "," +
