@@ -5,7 +5,7 @@
 (defun square (value) (let ((matrix (checked-matrix value))) (if (= (width-of value) (height-of value)) matrix (refuse "shapes"))))
 
 (define |Transpose| (m) (if (is-vector m) (make-list-of (list m)) (list-of ($transpose (checked-matrix m)))))
-(define |Det| (m) (simplest ($determinant (square m)) :ways '($ratsimp $factor $expand)))
+(define |Det| (m) (simplest ($determinant (square m)) :ways '($ratsimp $trigsimp $factor $expand)))
 (define |Inverse| (m)
   (let ((determinant ($determinant (square m))))
     (when (is-zero determinant) (refuse "singular"))
@@ -14,7 +14,7 @@
 (defun $invert_by_lu-or-adjoint (m) (plain-matrix ($invert m)))
 (defun plain-matrix (m) (cons '($matrix simp) (mapcar (lambda (row) (make-list-of (mapcar 'plain (cdr row)))) (cdr m))))
 (defun simplify-entries (m)
-  (cons '($matrix simp) (mapcar (lambda (row) (make-list-of (mapcar (lambda (e) (shortest e '($ratsimp $factor))) (cdr row)))) (cdr m))))
+  (cons '($matrix simp) (mapcar (lambda (row) (make-list-of (mapcar (lambda (e) (shortest e '($ratsimp $trigsimp $factor))) (cdr row)))) (cdr m))))
 (defun identity-matrix (n) (make-list-of (loop for i from 1 to n collect (make-list-of (loop for j from 1 to n collect (if (= i j) 1 0))))))
 (define |IdentityMatrix| (n) (identity-matrix (whole n)))
 (define |DiagonalMatrix| (values)
@@ -36,7 +36,7 @@
   (let ((v (vector-of given)))
     (cond ((is-vector v)
            (let ((squares (mapcar (lambda (x) (raised (if (involves x '$%i) ($cabs x) x) 2)) (with-one-denominator (cdr v)))))
-             (raised (sum-of-all squares) '((rat simp) 1 2))))
+             (raised (shortest (sum-of-all squares) '($trigsimp)) '((rat simp) 1 2))))
           ((is-list v) (refuse "shapes"))
           (t (apply-head '|Abs| (list (of-numbers v)))))))
 
