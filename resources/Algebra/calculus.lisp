@@ -883,7 +883,7 @@
       (at-points letters 40 (lambda () (look) (some-turns-away letters #'look)))
       nil)))
 (defun breaks-inside (f x from to)
-  (let ((a (real-at from)) (b (real-at to))) (and a b (/= a b) (breaks-between f x (min a b) (max a b)))))
+  (let ((a (finite-end from -1)) (b (finite-end to 1))) (and (/= a b) (breaks-between f x (min a b) (max a b)))))
 
 ; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
 ; is, needs none.
@@ -911,21 +911,21 @@
     (in-time
       (dolist (candidate (integral-candidates f x from to))
         (let ((value (unwind-protect (attempt (funcall candidate)) (clearsign))))
-          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to *is-generic* t))
+          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to *is-generic*))
             (unless (and found (involves value '$%i)) (setq found value))
             (when (or (involves f '$%i) (not (involves value '$%i))) (return))))))
     found))
 
 ; Where f turns, the ends also lie some turns away. For k = -2, sqrt(x^2 + k) has no integral from 1 to 2, but for k = -1/2.
-; Beside poles, that of tan(x) up to a may have none for some a.
-(defun agrees-with-number (value f x from to only-positive &optional beside-poles)
+; That of e^(-a x) up to infinity is 1/a wherever it is finite.
+(defun agrees-with-number (value f x from to only-positive)
   (let* ((good 0) (bad 0) (letters (remove x (variables-in (make-list-of (list f from to)))))
          (ends (and (has-angle f x) (remove x (variables-in (make-list-of (list from to)))))))
     (labels ((look (size-of-letters)
                (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
                  (let ((at (number-at value)))
                    (cond ((and (/= size-of-letters 1) (not is-sure)))
-                         ((eq number 'diverges) (when (and at (not (and beside-poles (breaks-inside f x from to)))) (incf bad)))
+                         ((eq number 'diverges) (when at (note "convergent")))
                          ((not (numberp number)) (when (= size-of-letters 1) (some-turns-away letters (lambda () (look 1/4)) 1/4)))
                          ((and at (is-near at number 1d-6 size)) (incf good))
                          (t (incf bad)))))))

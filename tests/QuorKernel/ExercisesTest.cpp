@@ -363,6 +363,8 @@ TEST(Results, AreSolutionsAsBooksHaveThem)
           std::pair("solve(x^3 - 3x + 5 = 0, x)[[1, 2]]",
                     "-(1 + ((5 + Sqrt[21])/2)^(2/3))/((5 + Sqrt[21])/2)^(1/3)"),
           std::pair("diff(x^(1/3), x)", "1/(3*x^(2/3))"), std::pair("0.5 - x", "0.5 - x"),
+          std::pair("norm({cos(t), sin(t), 1})", "Sqrt[2]"),
+          std::pair("inverse({{cos(t), sin(t)}, {-sin(t), cos(t)}})[[1, 1]]", "Cos[t]"),
           std::pair("diff(piecewise({{x^2, x < 0}, {x, x >= 0}}), x) /. x -> 0", "Indeterminate")}) {
         const Answer answer = student.answerTo("ToString(" + std::string(input) + ")");
         ASSERT_TRUE(answer.value && answer.value->isString()) << input << '\n' << answer.messages;
@@ -541,7 +543,7 @@ TEST(Results, StandInWhatShowsThemLiveAndAskNobodyThere)
          {std::pair("Integrate[x^2, {x, 0, 1}]", R"(FractionBox["1", "3"])"),
           std::pair("{Solve[x^2 == 5 x - 6, x], Plot[x, {x, 0, 1}]}", R"(RowBox[List["x", "=", "3"]])"),
           std::pair("Derivative[1][Sin][Pi]", R"("-1")"), std::pair("1 Pi", R"(List["\:03C0")"),
-          std::pair("Integrate[Exp[-b x], {x, 0, Infinity}]", "Integrate")}) {
+          std::pair("Integrate[1/(x^2 + b), {x, 0, Infinity}]", "Integrate")}) {
         kernel.send("EvaluatePacket[FrontEnd`SynchronousDynamicEvaluate[ToBoxes[" + std::string(value) +
                     ", StandardForm], 7, 30., 0.]]");
         const std::string answer = kernel.receiveUntil("ReturnPacket");
@@ -576,12 +578,12 @@ TEST(Questions, EndWithTheirWindow)
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
     const test::KernelProcess kernel;
     kernel.receiveUntil("InputNamePacket");
-    kernel.enter("f(b) = integrate(exp(-b x), x, 0, inf)"); // whatever b is
+    kernel.enter("f(b) = integrate(1/(x^2 + b), x, 0, inf)"); // whatever b is
     EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("keeps its formula"), std::string::npos);
     constexpr int abort = -1;
     for (auto const& [choice, result] : {std::pair(0, "$Aborted"), std::pair(abort, "$Aborted"),
-                                         std::pair(1, "FractionBox[\"1\", \"b\"]")}) {
-        kernel.enter("integrate(exp(-b x), x, 0, inf)");
+                                         std::pair(1, R"(FractionBox["\:03C0")")}) {
+        kernel.enter("integrate(1/(x^2 + b), x, 0, inf)");
         const std::string question = kernel.receiveUntil("CallPacket");
         EXPECT_NE(question.find("RuleDelayed[\"WindowClose\", Algebra`Choose[0]]"), question.npos)
             << question;
