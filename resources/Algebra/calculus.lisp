@@ -1187,7 +1187,7 @@
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
              (when (and (is-variable to) (integerp from)) (look-at-first-sums value f k from to))
              (mapc 'be-whole (variables-in (make-list-of (list from to)))) ; so that (-1)^(2 m) is 1
-             (resimplify (maxima-substitute to n value))))))
+             (with-first-places (resimplify (maxima-substitute to n value)) 'sum-of f k from to)))))
 
 ; That of (-1)^k binomial(n, k) from 0 to n is 0, but for n = 0.
 (defun look-at-first-sums (value f k from to)
@@ -1234,6 +1234,17 @@
               (if (is-near at (apply operation terms) 1d-7 (if (eq operation '+) (reduce '+ terms :key 'abs) 0)) (incf good) (incf bad)))))
         only-positive))
     (and (> good 0) (= bad 0))))
+
+; That of (-1)^k k binomial(n, k) up to n is 0, but for n = 1.
+(defun with-first-places (value one f k from to &aux (n (variables-in to)))
+  (when (and (integerp from) n (null (cdr n)))
+    (flet ((is-other (place)
+             (let ((last (maxima-substitute place (car n) to)) (there (attempt (plain (maxima-substitute place (car n) value)))))
+               (and there (integerp last) (<= from last) (with-value ((car n) (float place 1d0)) (every 'holds *assumptions*))
+                    (eq (compare-values there (unless-refused (funcall one (maxima-substitute place (car n) f) k from last))) 'no)))))
+      (let ((others (loop for place from (max from 0) repeat 3 when (is-other place) collect (difference (car n) place))))
+        (when others (note "others-where" (from-maxima (product-of-all others)))))))
+  value)
 
 (defun infinite-sum (f k from)
   (let ((letters (remove k (variables-in f))) (factor (number-before f)))
@@ -1348,7 +1359,8 @@
            (let* ((*is-generic* t)
                   (value (cond ((and (eq f k) (eql from 1)) (call-of 'mfactorial to))
                                (t (let (($simpproduct t)) (attempted '$simplify_product (list '(%product simp) f k from to)))))))
-             (if (and value (not (has-noun value '%product)) (is-sum-for-all value f k from to '*)) value (refuse "unsure"))))))
+             (unless (and value (not (has-noun value '%product)) (is-sum-for-all value f k from to '*)) (refuse "unsure"))
+             (with-first-places value 'product-of f k from to)))))
 
 ; Vector analysis.
 
