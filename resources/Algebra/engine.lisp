@@ -227,6 +227,7 @@
   (unless (eq *has-decimals* t) (setq *has-decimals* (min digits (or *has-decimals* digits))))
   (number-of (* whole (expt 10 power))))
 
+(defvar *of-all-digits* '(|Mod| |GCD| |LCM| |PrimeQ| |NextPrime| |Divisors| |FactorInteger| |PowerMod|)) ; 3.^42 has lost its last ones
 (defvar *functions* nil) ; that are looked for: C(0) is a value of one, and no constant
 (defun evaluate (tree)
   (cond ((integerp tree) tree)
@@ -246,7 +247,11 @@
          (evaluate (append (list '|Integrate| (cadadr tree)) (cddr tree) (cddadr tree))))
         ((and (eq (car tree) '|D|) (cddr tree))
          (with-integrals (apply-head (car tree) (cons (evaluate-to-derive (cadr tree)) (mapcar 'evaluate (cddr tree))))))
-        (t (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
+        (t (when (member (car tree) *of-all-digits*)
+             (let ((number (find-if 'has-lost-digits (cdr tree)))) (when number (refuse "digits" number))))
+           (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
+(defun has-lost-digits (tree) ; 1.5 10^20 has none but zeros behind the 15th
+  (and (floatp tree) (> (abs tree) 9007199254740991) (/= 0 (mod (rational tree) (expt 10 (- (floor (log (abs tree) 10)) 14))))))
 
 ; The inner one is asked for where the outer one goes: 1/(x + y)^2 has no pole where x and y are positive.
 (defun is-integral-of-integral (tree)

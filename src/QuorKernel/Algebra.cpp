@@ -238,6 +238,7 @@ constexpr MessageText messages[] = {
     {"depends", "This depends on whether {1}. Say what holds: $Assumptions = {1}."},
     {"differential", "This is a differential equation. What solves it is written {1}."},
     {"differential-variable", "Say which letter the function depends on: dsolve(y' = y, y, x)."},
+    {"digits", "The calculator knows only the first 15 digits of {1}, and a remainder needs all of them."},
     {"diverges", "This has no finite value."},
     {"division", "This is not defined, as 1/0 is not."},
     {"ends", "Say between which ends, as in solve(sin(x) > 1/2, x, 0 < x < 5)."},
