@@ -37,7 +37,7 @@
     (cond ((is-vector v)
            (let ((squares (mapcar (lambda (x) (raised (if (involves x '$%i) ($cabs x) x) 2)) (with-one-denominator (cdr v)))))
              (raised (shortest (sum-of-all squares) '($trigsimp)) '((rat simp) 1 2))))
-          ((is-list v) (refuse "shapes"))
+          ((is-list v) (refuse "list"))
           (t (apply-head '|Abs| (list (of-numbers v)))))))
 
 (defun shifted (m value) (plus m (times (times -1 value) (identity-matrix (width-of m)))))
