@@ -407,19 +407,23 @@ bool mayHold(std::string_view signs, std::string_view source)
 }
 
 // Whether a product needs the open bracket for a sign in front alone, if at all: f(x/2), f(-2) and f(2)^2,
-// but not p (a + b) and p (a/b)^2.
+// but not p (a + b), p (a/b)^2 and n (-1)^k, whose sign hangs on k.
 bool isNeedless(std::string_view source)
 {
     // Blanks stand between the tokens of boxes.
-    source.remove_prefix(std::min(source.size(), source.find_first_not_of(" -")));
+    const std::size_t start = std::min(source.size(), source.find_first_not_of(" -"));
+    const bool hasSign = source.find('-') < start;
+    source.remove_prefix(start);
     if (mayHold("+-", source))
         return false;
     std::string_view inside = insideOpenBracket(source);
     const std::string_view behind =
         source.substr(std::min(source.size(), source.find_first_not_of(' ', inside.size() + 1)));
     const bool isRaised = behind.starts_with('^') || behind.starts_with(RaisingSign);
+    const bool isNumber = behind.find_first_not_of("^ ") == behind.find_first_of("0123456789");
     inside = inside.substr(0, inside.find_last_not_of(' ') + 1);
-    return !isRaised || (startOfName(inside, inside.size()) == 0 && !inside.starts_with(OperandPrefix));
+    return !isRaised || ((isNumber || !hasSign) && startOfName(inside, inside.size()) == 0 &&
+                         !inside.starts_with(OperandPrefix));
 }
 
 std::string functionCalled(std::string_view source, std::size_t bracket, std::string_view name,
