@@ -1355,6 +1355,8 @@
 
 (defun product-of (f k from to)
   (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (product-of-all (terms-of f k from to)))
+        ((eq to '$inf)
+         (let* ((n (letter-for (list f))) (value (one-limit (product-of f k from n) n '$inf nil))) (if (member value '($inf $minf)) (refuse "diverges") value)))
         (t (need "simplify_sum")
            (let* ((*is-generic* t)
                   (value (cond ((and (eq f k) (eql from 1)) (call-of 'mfactorial to))
