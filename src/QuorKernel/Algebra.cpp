@@ -539,10 +539,27 @@ static std::vector<ExprRef> withSystem(std::vector<ExprRef> arguments)
     return arguments;
 }
 
+// After r = {x, y, z}, grad(x y z, r) is about these three.
+static ExprRef withLettersOfList(ExprRef const& argument)
+{
+    const ExprRef name = VariableNamed(argument.get());
+    const ExprRef value = name ? Kernel::running().values.get(name.get()).expression : nullptr;
+    const auto isName = [](ExprRef const& part) { return bool(VariableNamed(part.get())); };
+    const bool isOfNames = value && value->isList() && value->length() > 0 &&
+                           std::ranges::all_of(ArgumentsOf(value.get()), isName);
+    return isOfNames ? value : argument;
+}
+
 static std::vector<ExprRef> argumentsFor(AlgebraFunction const* function, ExprObject const* call)
 {
     std::vector<ExprRef> arguments = ArgumentsOf(call);
-    return function && function->unknowns == Unknowns::All ? withSystem(std::move(arguments)) : arguments;
+    if (!function || function->unknowns == Unknowns::None)
+        return arguments;
+    const bool isAboutAll = function->unknowns == Unknowns::All;
+    for (std::size_t i = 1; i < arguments.size(); ++i)
+        if (isAboutAll || !ContainsLetter(arguments.front().get(), arguments[i].get()))
+            arguments[i] = withLettersOfList(arguments[i]);
+    return isAboutAll ? withSystem(std::move(arguments)) : arguments;
 }
 
 // The n of diff(sin(x), x, n).
