@@ -4,6 +4,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
+#include "QuorKernel/CallForms.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
@@ -141,19 +142,21 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 // does.
 ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
 {
-    if (call->length() < 1 || call->length() > 2)
-        return nullptr;
-    const ExprRef pieces = call->part(1)->isList() ? ExprRef(call->part(1)) : valueOf(call->part(1), data);
-    if (!pieces->isList())
-        return nullptr;
+    const bool isCall = call->length() == 1 || call->length() == 2;
+    const ExprRef pieces =
+        !isCall || call->part(1)->isList() ? ExprRef(call->part(1)) : valueOf(call->part(1), data);
+    const auto isPiece = [](ExprRef const& piece) { return piece->isListOf(2); };
+    if (!isCall || !pieces->isList() || !std::ranges::all_of(ArgumentsOf(pieces.get()), isPiece)) {
+        Kernel::running().report("Piecewise", "arguments",
+                                 Told("This is written {1}.", {CallFormOf("Piecewise")}));
+        throw NoValueSignal();
+    }
     ExprRef otherwise;
     std::vector<ExprRef> open;
     const auto valueOfRest = [&](ExprObject const* part) {
         return open.empty() ? valueOf(part, data) : valueOfOpenCase(part, data);
     };
     for (ExprRef const& piece : ArgumentsOf(pieces.get())) {
-        if (!piece->isListOf(2))
-            return nullptr;
         const ExprRef condition = valueOf(AsCondition(piece->part(2)).get(), data);
         if (condition == Symbol::True) {
             otherwise = valueOfRest(piece->part(1));
