@@ -193,7 +193,9 @@ ExprRef withPatterns(ExprObject const* target)
     const ExprRef indexed = VariableWithIndex(target->head()); // f₁(x)
     const ExprRef head = indexed ? indexed : ExprRef(target->head());
     const std::string_view name = head->isSymbol() ? head->text() : "";
-    const bool isOwnName = name.size() == 1 || !IsSystemName(name) || IsNamedValue(name); // pi(q)
+    const bool isDerivative = name == "D" && parts.size() > 1; // diff(p, t) = 0
+    const bool isOwnName =
+        (name.size() == 1 && !isDerivative) || !IsSystemName(name) || IsNamedValue(name); // pi(q)
     const auto isName = [](ExprRef const& part) { return bool(VariableNamed(part.get())); };
     const auto isParameter = [&](ExprRef const& part) {
         return isName(part) || part->isCallOf("Pattern", 2);

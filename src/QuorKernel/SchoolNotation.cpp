@@ -295,7 +295,9 @@ bool isCalledIn(ExprObject const* part, ExprRef const& function)
     if (part->isAtom() || part->isPackedArray())
         return false;
     const auto calls = [&function](ExprRef const& inner) { return isCalledIn(inner.get(), function); };
-    return ExprRef(part->head()) == function || std::ranges::any_of(ArgumentsOf(part), calls);
+    const bool isDerivative = part->head()->hasHead("Derivative") && ExprRef(part->part(1)) == function;
+    return isDerivative || ExprRef(part->head()) == function || isCalledIn(part->head(), function) ||
+           std::ranges::any_of(ArgumentsOf(part), calls);
 }
 
 // In what the text takes up: y[t] = … after sol = dsolve(y' = y, y, t), for y(t) /. sol and y(t) /. %.
