@@ -257,6 +257,7 @@
           (unless best (look (plain (attempted '$trigreduce f)) #'plain-way))
           (unless best (look (plain (attempted '$expand f)) #'plain-way))
           (unless best (look f (lambda (f) (antiderivative-from-middle f x #'plain-way))))
+          (unless best (look f (lambda (f) (antiderivative-by-inverse f x #'plain-way))))
           (unless best (look f #'risch-way))
           (unless best (look f (lambda (f) (antiderivative-by-letters f x #'plain-way))))
           (unless best (look f (lambda (f) (special-antiderivative f x))))
@@ -270,6 +271,11 @@
               (look f (lambda (f) (let ((*is-generic* 'negative)) (without-jumps (plain-way f) x))))
               (when (or (null best) (jumps best f x)) (setq best former)))))))
     (if best (with-plain-bases (without-constants (without-needless-bars (shortest-verified best f x)) x)) (antiderivative-in-cases f x))))
+
+; That of an orbit, 1/(r^2 sqrt(3 + 2/r - 1/r^2)), is one of 1/r.
+(defun antiderivative-by-inverse (f x way)
+  (flet ((inverse (e) (maxima-substitute (raised x -1) x e)))
+    (when (base-of-radical f x) (inverse (funcall way (plain ($ratsimp (divided (inverse f) (times -1 (raised x 2))))))))))
 
 ; e^(ln(2) x) is 2^x.
 (defun with-plain-bases (e)
