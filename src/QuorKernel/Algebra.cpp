@@ -869,7 +869,9 @@ ExprRef Algebra::answerTo(ExprObject const* expression)
     constexpr int mostQuestions = 20;
     const Temporarily busy(isAsked, true);
     IndexedLetters letters;
-    const ExprRef asked = letters.toSymbols(expression);
+    // With x > 0 assumed, the x of an integral from -1 to 1 is another one.
+    const ExprRef apart = WithLettersBeside(ExprRef(expression), ArgumentsOf(assumptions().get()));
+    const ExprRef asked = letters.toSymbols(apart.get());
     for (int i = 0; i < mostQuestions; ++i) {
         ExprRef answer = process.ask(asked.get(), letters.toSymbols(assumptions().get()).get(),
                                      [] { Kernel::running().wait(); });
