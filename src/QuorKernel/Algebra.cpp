@@ -917,6 +917,21 @@ static ExprRef withChosenCases(ExprObject const* exact, bool& isChosen)
                : ExprRef(exact);
 }
 
+ExprRef WithAssumptions(ExprRef const& condition)
+{
+    Kernel& kernel = Kernel::running();
+    const bool isOpen = ContainsAnyLetter(condition.get(), kernel.values.open) ||
+                        condition->contains(BuiltinSymbol(Symbol::Slot));
+    if (isOpen || assumptions()->length() == 0 || !kernel.algebra.isFree() || condition->isAtom() ||
+        !IsFormula(condition.get()))
+        return condition;
+    const ExprRef pieces = MakeListExpr(MakeListExpr(MakeIntegerExpr(1), condition)); // and 0 elsewhere
+    const ExprRef answer = kernel.algebra.valueOf(MakeFunctionExpr("Piecewise", pieces).get());
+    if (!answer || !answer->isMachineInteger())
+        return condition;
+    return answer->integerValue() == 1 ? Symbol::True : Symbol::False;
+}
+
 ExprRef WithExactValues(ExprObject const* value)
 {
     Kernel& kernel = Kernel::running();

@@ -77,6 +77,9 @@ bool IsFormula(ExprObject const* value);
 // Whether the algebra has yet to work out matrices in it, as in A^2.{1, 0}: it does so also where decimals
 // are wanted, and later.
 bool AwaitsMatrices(ExprObject const* value);
+// Whether a condition holds, where $Assumptions tell: 2 R < R does not for R > 0. The condition itself
+// elsewhere.
+ExprRef WithAssumptions(ExprRef const& condition);
 // The value with all that is exact in it worked out; the value itself where nothing is.
 ExprRef WithExactValues(ExprObject const* value);
 // The same for what a name will stand for. The algebra takes letters for real numbers, to which |z|² is z²:

@@ -124,7 +124,7 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     ExprRef condition = valueOf(AsCondition(call->part(1)).get(), data);
     const bool isDecided = condition == Symbol::True || condition == Symbol::False;
     if (!isDecided && !hasOpenSlot(condition))
-        condition = WithExactValues(condition.get()); // of products of matrices, for example
+        condition = WithAssumptions(WithExactValues(condition.get())); // of products of matrices, for example
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
     if (branch <= call->length())
         return valueOf(call->part(branch), data);
@@ -157,7 +157,7 @@ ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
         return open.empty() ? valueOf(part, data) : valueOfOpenCase(part, data);
     };
     for (ExprRef const& piece : ArgumentsOf(pieces.get())) {
-        const ExprRef condition = valueOf(AsCondition(piece->part(2)).get(), data);
+        const ExprRef condition = WithAssumptions(valueOf(AsCondition(piece->part(2)).get(), data));
         if (condition == Symbol::True) {
             otherwise = valueOfRest(piece->part(1));
             break;
