@@ -341,8 +341,9 @@
   (let ((short ($minfactorial ($makefact expression))))
     (if (has-noun expression '%gamma '$beta) ($makegamma short) short)))
 
-(define |Simplify| (x &rest options) (with-options options (simplest x :deep t)))
-(define |FullSimplify| (x &rest options) (with-options options (simplest x :deep t)))
+(defun simplified-with (options x) (with-options options (with-letters-for (calls-beside nil x) 'simplest x :deep t)))
+(define |Simplify| (x &rest options) (simplified-with options x))
+(define |FullSimplify| (x &rest options) (simplified-with options x))
 ; The faster way is for polynomials. Logarithms of products are sums of others where it is known what is positive.
 (define |Expand| (x)
   (if (every (lambda (variable) (is-polynomial x variable)) (variables-in x))
