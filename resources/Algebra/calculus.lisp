@@ -514,9 +514,14 @@
 (defun antiderivative-between-turns (f x)
   (let ((root (find-if 'is-radical (factors-in f))) (angle (car (turned-by f x))))
     (when (and root angle) (times -2 f ($diff (cadr root) x) (raised root -2) (raised ($diff angle x) -2)))))
+; Where ln(x) begins at a, it needs no value at 0.
+(defun piece-at (f x at)
+  (if (not (is-call f 'piecewise)) f
+      (flet ((placed (piece) (make-list-of (list (cadr piece) (maxima-substitute at x (caddr piece))))))
+        (piece-that-holds (list* (car f) (make-list-of (mapcar #'placed (cdadr f))) (cddr f))))))
 (defun end-value (f x at side)
   (if (member at '($inf $minf)) (attempted '$limit (branch-far-out f x at) x at '$minus)
-      (let ((value (attempt (piece-that-holds (maxima-substitute at x f)))))
+      (let ((value (attempt (maxima-substitute at x (piece-at f x at)))))
         (if (and value (or (variables-in at) (number-at value))) value
             (attempted '$limit (if (has-known-turns f x) (branch-beside f x at (if (eq side '$minus) -1 1)) f) x at side)))))
 (defun difference-at-ends (whole x from to)
