@@ -361,6 +361,10 @@ void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>&
 {
     if (ExprRef variable = VariableNamed(part))
         return void(letters.push_back(std::move(variable)));
+    // Behind letters stand conditions, where others keep their values: a in solve(x^2 = 4, x, a < x).
+    if (!letters.empty() && part->head()->isSymbol() && !part->isList() &&
+        IsFunctionName(part->head()->text()))
+        return;
     if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
         for (int i = 1; i <= (part->isList() && unknowns == Unknowns::All ? part->length() : 1); ++i)
             addLetters(part->part(i), part->part(i)->isList() ? Unknowns::All : unknowns,
