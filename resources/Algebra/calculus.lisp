@@ -706,8 +706,11 @@
 (defun end-of-sizes (sizes times)
   (let ((falls (and (notany 'null sizes) (notany 'zerop sizes) (loop for (a b) on sizes while b collect (/ (log (/ a b)) (log times))))))
     (cond ((null falls) nil) ((some (lambda (fall) (> fall 0.05d0)) falls) nil) ((< (reduce 'min falls) 1d-4) 'diverges) (t 'slow))))
+; e^(1/h) soon has no numbers.
 (defun end-beside (function length)
-  (end-of-sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v))))) 100))
+  (let ((sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
+    (if (and (member nil sizes) (grows-beyond-numbers (lambda (p) (let ((v (funcall function (/ 1 p)))) (and v (/ v p p)))) (/ 1 length))) 'diverges
+        (end-of-sizes sizes 100))))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
 ; the digits of x^2 - 1, but all of those of h^2 + 2 h. Those of ln(1 + h) are calculated with more digits. Where none get lost,
