@@ -279,8 +279,9 @@
 ; Letters are real numbers: the root of a square is its size.
 (defun $with_real_roots (expression) (let (($domain '$real)) (resimplify expression)))
 
-; Some ways never end: what has been found by then is as right.
-(defun simplest (expression &key (ways '($with_real_roots $ratsimp $factor $radcan $trigsimp)) deep)
+; Some ways never end: what has been found by then is as right. Decimals are no shorter for a long search.
+(defun simplest (expression &key (ways '($with_real_roots $ratsimp $factor $radcan $trigsimp)) deep
+                 &aux (*longest-search* (if *has-decimals* (min *longest-search* (* 2 internal-time-units-per-second)) *longest-search*)))
   (cond ((is-call expression 'mlist 'mequal)
          (cons (car expression) (mapcar (lambda (part) (simplest part :ways ways :deep deep)) (cdr expression))))
         ((atom expression) expression)
