@@ -287,13 +287,14 @@ constexpr MessageText messages[] = {
     {"whole-number", "{1} is no whole number."},
 };
 
-// How a function is called, or any other expression.
+std::string textOnCall(ExprObject const* function)
+{
+    const std::string_view form = CallFormOf(function->text());
+    return form.empty() ? std::string(function->text()) + "[x]" : std::string(form);
+}
+
 std::string textOf(ExprObject const* argument)
 {
-    if (argument->isSymbol() && IsAlgebraName(argument->text())) {
-        const std::string_view form = CallFormOf(argument->text());
-        return form.empty() ? std::string(argument->text()) + "[x]" : std::string(form);
-    }
     if (IsConstantOfSolution(argument)) {
         std::u16string name = u"c";
         for (const char digit : std::to_string(argument->partInteger(1)))
@@ -320,13 +321,14 @@ void report(ExprObject const* message)
     ExprObject const* const unset =
         about && (tag == "list" || tag == "unset") ? FindUnsetSymbol(about) : nullptr;
     const std::optional<Remark> remark = about && tag == "list" ? RemarkOn(about) : std::nullopt; // Foo[x]
-    const bool isFunction =
-        about && tag == "unknown-wrong" && about->isSymbol() && IsAlgebraName(about->text());
+    const bool isFunction = about && about->isSymbol() && IsAlgebraName(about->text());
+    const bool isCall = isFunction && (tag == "arguments" || tag == "differential"); // D may be a letter
+    const std::string shown = isCall ? textOnCall(about) : about ? textOf(about) : "?";
     Kernel::running().report("Algebra", std::string(tag).c_str(),
-                             unset        ? TextOnUnsetSymbol(about, unset)
-                             : remark     ? remark->text
-                             : isFunction ? TextOnNameInUse(about->text())
-                                          : Told(text, {about ? textOf(about) : "?"}));
+                             unset                                  ? TextOnUnsetSymbol(about, unset)
+                             : remark                               ? remark->text
+                             : isFunction && tag == "unknown-wrong" ? TextOnNameInUse(about->text())
+                                                                    : Told(text, {shown}));
 }
 
 // What holds in this session stands where the user can see, set and clear it.
