@@ -930,8 +930,8 @@
             (when (or (involves f '$%i) (not (involves value '$%i))) (return))))))
     found))
 
-; Where f turns, the ends also lie some turns away. For k = -2, sqrt(x^2 + k) has no integral from 1 to 2, but for k = -1/2.
-; That of e^(-a x) up to infinity is 1/a wherever it is finite.
+; Where f turns, the ends also lie some turns away. For k = -2, sqrt(x^2 + k) has no integral from 1 to 2, but for k = -1/2, and
+; 1/(k (1 - x)^2) one from 0 to b for small b. That of e^(-a x) up to infinity is 1/a wherever it is finite.
 (defun agrees-with-number (value f x from to only-positive)
   (let* ((good 0) (bad 0) (letters (remove x (variables-in (make-list-of (list f from to)))))
          (ends (and (has-angle f x) (remove x (variables-in (make-list-of (list from to)))))))
@@ -939,8 +939,9 @@
                (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
                  (let ((at (number-at value)))
                    (cond ((and (/= size-of-letters 1) (not is-sure)))
-                         ((eq number 'diverges) (when at (note "convergent")))
-                         ((not (numberp number)) (when (= size-of-letters 1) (some-turns-away letters (lambda () (look 1/4)) 1/4)))
+                         ((not (numberp number))
+                          (when (and at (eq number 'diverges)) (note "convergent"))
+                          (when (= size-of-letters 1) (some-turns-away letters (lambda () (look 1/4)) 1/4)))
                          ((and at (is-near at number 1d-6 size)) (incf good))
                          (t (incf bad)))))))
       (at-points letters (if only-positive 4 8)
