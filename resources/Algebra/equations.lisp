@@ -316,9 +316,10 @@
   (cond ((equal a x) b) ((atom x) x) ((alike1 a x) b)
         (t (cons (car x) (mapcar (lambda (part) (put-letter a b part)) (cdr x))))))
 
-; How often the values satisfy the equations: where all other letters have values, too. Some do so at few points alone.
+; How often the values satisfy the equations: where all other letters and any numbers have values, too. Some do so at few points alone.
 (defun count-of-points (equations unknowns values)
-  (let ((good 0) (bad 0) (is-approached nil) (others (set-difference (variables-in (make-list-of (append equations values))) unknowns)))
+  (let ((good 0) (bad 0) (is-approached nil)
+        (others (append (any-numbers-in values) (set-difference (variables-in (make-list-of (append equations values))) unknowns))))
     (at-usual-sizes others
       (lambda ()
         (let ((numbers (mapcar 'sure-number-at values)))
@@ -350,6 +351,10 @@
         (every (lambda (e)
                  (let ((size (max (magnitude-of (cadr e)) (magnitude-of (caddr e))))) (or (zerop size) (in-many-digits (cadr e) (caddr e) points size))))
                equations))))
+
+; As c in x = c, which solves x + b = |x| + b for one sign alone.
+(defun any-numbers-in (values)
+  (remove-if (lambda (v) (or (null (index-of-constant v)) (period-constants v))) (cdr ($listofvars (make-list-of values)))))
 
 ; Where e^-x is too small for a number, as far out, it makes 0 of both sides.
 (defun is-satisfied (equation unknowns)
