@@ -141,7 +141,9 @@
              (when (complexp size) (setq x (* x (exp size)) size 0))
              (when (is-below-0-by-lost-digits x base) (setq x 0d0))
              (let ((power (calculate exponent)))
-               (cond ((not (zerop x)) (exponential (* power (+ (log x) size))))
+               (cond ((and (realp x) (< x 0) (realp power) (= (* 2 power) (fround (* 2 power)))) ; arctan(1/sqrt(-1/4)) jumps beside it
+                      (* (exponential (* power (+ (log (- x)) size))) (expt #c(0 1) (mod (round (* 2 power)) 4))))
+                     ((not (zerop x)) (exponential (* power (+ (log x) size))))
                      ((> (realpart power) 0) 0d0)
                      (t (no-value))))))))
 
