@@ -522,8 +522,11 @@
 (defun end-value (f x at side)
   (if (member at '($inf $minf)) (attempted '$limit (branch-far-out f x at) x at '$minus)
       (let ((value (attempt (maxima-substitute at x (piece-at f x at)))))
-        (if (and value (or (variables-in at) (number-at value))) value
+        (if (and value (or (variables-in at) (has-number-everywhere value))) value
             (attempted '$limit (if (has-known-turns f x) (branch-beside f x at (if (eq side '$minus) -1 1)) f) x at side)))))
+(defun has-number-everywhere (e) ; which 0^a has not
+  (at-points (variables-in e) 8 (lambda () (unless (number-at e) (return-from has-number-everywhere nil))))
+  t)
 (defun difference-at-ends (whole x from to)
   (let ((a (end-value whole x from '$plus)) (b (end-value whole x to '$minus)))
     (and a b (difference b a))))
