@@ -936,22 +936,26 @@
 ; Where f turns, the ends also lie some turns away. For k = -2, sqrt(x^2 + k) has no integral from 1 to 2, but for k = -1/2, and
 ; 1/(k (1 - x)^2) one from 0 to b for small b. That of e^(-a x) up to infinity is 1/a wherever it is finite.
 (defun agrees-with-number (value f x from to only-positive)
-  (let* ((good 0) (bad 0) (letters (remove x (variables-in (make-list-of (list f from to)))))
+  (let* ((good 0) (bad 0) (is-endless nil) (letters (remove x (variables-in (make-list-of (list f from to)))))
          (ends (and (has-angle f x) (remove x (variables-in (make-list-of (list from to)))))))
     (labels ((look (size-of-letters)
                (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
                  (let ((at (number-at value)))
-                   (cond ((and (/= size-of-letters 1) (not is-sure)))
-                         ((not (numberp number))
-                          (when (and at (eq number 'diverges)) (note "convergent"))
+                   (cond ((not (numberp number))
+                          (when (eq number 'diverges)
+                            (when (or (and (real-at from) (real-at to)) (breaks-inside f x from to)) (setq is-endless t))
+                            (when at (note "convergent")))
                           (when (= size-of-letters 1) (some-turns-away letters (lambda () (look 1/4)) 1/4)))
+                         ((and (or is-endless (/= size-of-letters 1)) (not is-sure))) ; as that of x^a from 0 on for a near -1
                          ((and at (is-near at number 1d-6 size)) (incf good))
                          (t (incf bad)))))))
       (at-points letters (if only-positive 4 8)
         (lambda ()
           (look 1)
           (when ends (some-turns-away ends (lambda () (look 4)))))
-        only-positive))
+        only-positive)
+      ; Few of them tell of |x|^a from 1 to a for -1 < a < 0, where most negative ones have none. Far out numbers would take long.
+      (when (and is-endless (not only-positive) (> good 0) (= bad 0)) (at-usual-sizes letters (lambda () (look 1)))))
     (and (> good 0) (= bad 0))))
 
 (define |NIntegrate| (f range)
