@@ -888,11 +888,29 @@
 (defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)))
   (let ((value (let ((*is-generic* t)) (integral-that-agrees f x from to))))
     (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
-      (setq value (or (integral-that-agrees f x from to) (integral-of-smooth f x from to)
+      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-that-agrees f x from to) (integral-of-smooth f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
     (unless value (refuse "unsure"))
     (when (diverges-somewhere f x from to) (note "convergent"))
     (without-needless-i (simplest value))))
+; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
+; where it has one. What comes of that has to hold for others, too: for a small q, max(x, q, 1000) is max(x, 1000).
+(defun integral-where-finite (f x from to &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (place nil) (is-endless t))
+  (flet ((look (function)
+           (at-all-sizes letters
+             (lambda ()
+               (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
+                 (if (and (numberp number) is-sure) (funcall function number size) (unless (eq number 'diverges) (setq is-endless nil)))))
+             :times 2 :size (lambda () (if (< (next-random) 0.5d0) 1d-4 1d4)))))
+    (catch 'found
+      (look (lambda (number size) (declare (ignore number size)) (throw 'found (setq place (mapcar (lambda (v) (get v 'point)) letters))))))
+    (cond (place (let* ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0)))))
+                        (value (integral-that-agrees f x from to)))
+                   (when value
+                     (look (lambda (number size)
+                             (unless (is-near (or (number-at value) 0) number 1d-6 size) (return-from integral-where-finite nil)))))
+                   value))
+          (is-endless (refuse "diverges")))))
 ; As that of 1/(a x + b) from 0 to 1 does where a and b have other signs, though few points show it.
 (defun diverges-somewhere (f x from to)
   (let ((letters (remove x (variables-in (make-list-of (list f from to))))))
@@ -928,7 +946,7 @@
     (in-time
       (dolist (candidate (integral-candidates f x from to))
         (let ((value (unwind-protect (attempt (funcall candidate)) (clearsign))))
-          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to *is-generic*))
+          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to (eq *is-generic* t)))
             (unless (and found (involves value '$%i)) (setq found value))
             (when (or (involves f '$%i) (not (involves value '$%i))) (return))))))
     found))

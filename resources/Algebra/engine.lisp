@@ -34,7 +34,7 @@
 (defvar *answered* nil "What was asked of maxima and is known, by the text of the question.")
 (defvar *has-decimals* nil "Whether a decimal number stood in the input. Where all of them were long ones, the digits of the shortest.")
 (defvar *notes* nil "What is worth knowing about the value.")
-(defvar *is-generic* nil "Questions are answered as for letters without any special value.")
+(defvar *is-generic* nil "Questions are answered as for letters without any special value: positive ones, negative ones, or those for which this function tells what is negative.")
 
 (defun refuse (tag &rest arguments) (throw 'refused (cons tag arguments)))
 (defun note (tag &rest arguments) (pushnew (cons tag arguments) *notes* :test 'equal))
@@ -722,7 +722,8 @@
     (when known (return-from answer-of (car known)))
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
-    (if *is-generic* (car (if (and (eq *is-generic* 'negative) (assoc '$negative answers)) (cadr answers) (car answers)))
+    (if *is-generic*
+        (car (if (and (assoc '$negative answers) (case *is-generic* ((t) nil) (negative t) (t (funcall *is-generic* subject)))) (cadr answers) (car answers)))
         (let ((letter (and (has-noun subject '%atan2 '$atan2) (find-if 'has-open-sign (variables-in subject)))))
           (throw 'asked (cons '|Question| (if letter (mapcar (lambda (answer) (assumption-tree letter (cadr answer))) answers) trees)))))))
 ; In place of a letter's angle, which is 0 or π, people are asked for its sign.
