@@ -891,7 +891,7 @@
       (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-that-agrees f x from to) (integral-of-smooth f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
     (unless value (refuse "unsure"))
-    (when (diverges-somewhere f x from to) (note "convergent"))
+    (unless (assoc "convergent" *notes* :test 'equal) (when (diverges-somewhere f x from to) (note "convergent")))
     (without-needless-i (simplest value))))
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
 ; where it has one. What comes of that has to hold for others, too: for a small q, max(x, q, 1000) is max(x, 1000).
@@ -911,11 +911,17 @@
                              (unless (is-near (or (number-at value) 0) number 1d-6 size) (return-from integral-where-finite nil)))))
                    value))
           (is-endless (refuse "diverges")))))
-; As that of 1/(a x + b) from 0 to 1 does where a and b have other signs, though few points show it.
+; As that of 1/(a x + b) from 0 to 1 does where a and b have other signs, though few points show it, and that of b^x up to 0 for b < 1.
 (defun diverges-somewhere (f x from to)
   (let ((letters (remove x (variables-in (make-list-of (list f from to))))))
-    (flet ((look () (when (and (breaks-inside f x from to) (eq (catch 'refused (number-of-integral f x from to)) 'diverges)) (return-from diverges-somewhere t))))
-      (at-points letters 40 (lambda () (look) (some-turns-away letters #'look)))
+    (labels ((look () (when (eq (catch 'refused (number-of-integral f x from to)) 'diverges) (return-from diverges-somewhere t)))
+             (look-where-it-breaks () (when (breaks-inside f x from to) (look))))
+      (at-points letters 40 (lambda () (look-where-it-breaks) (some-turns-away letters #'look-where-it-breaks)))
+      (when (intersection '($inf $minf) (list from to))
+        (at-points letters 4
+          (lambda ()
+            (at-values letters (mapcar (lambda (v) (/ 1 (get v 'point))) letters) (lambda () (when (every 'holds *assumptions*) (look)))))
+          t))
       nil)))
 (defun breaks-inside (f x from to)
   (let ((a (finite-end from -1)) (b (finite-end to 1))) (and (/= a b) (breaks-between f x (min a b) (max a b)))))
