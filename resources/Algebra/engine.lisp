@@ -766,7 +766,8 @@
       (setq $domain (first settings) $m1pbranch (second settings) $logexpand (third settings)))))
 
 ; All of the engine stands beside this file.
-(defvar *parts* '("points" "rearranging" "equations" "calculus" "differential" "lists" "fits"))
+(defvar *parts* '("points" "rearranging" "equations" "real-solutions" "systems" "inequalities" "derivatives" "pieces" "integrals" "quadrature"
+                  "limits" "sums" "extremes" "transforms" "differential" "lists" "fits"))
 (dolist (part *parts*)
   (load (merge-pathnames (concatenate 'string part ".lisp") *load-pathname*)))
 

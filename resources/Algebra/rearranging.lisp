@@ -417,3 +417,17 @@
 (know-name '|Assumptions|)
 
 (define |Rule| (from to) (list '(rule simp) from to))
+
+; That of an integral which is written by error functions of complex numbers.
+(defun without-needless-i (e)
+  (let ((real (and (involves e '$%i) (in-time (real-form ($expand e)))))) (if (and real (not (involves real '$%i)) (are-same e real)) real e)))
+(defun has-noun (e &rest nouns) (and (consp e) (or (member (caar e) nouns) (some (lambda (part) (apply 'has-noun part nouns)) (cdr e)))))
+
+; For ways that never change a value.
+(defun shortest (expression ways)
+  (let ((best expression) (size (size-of expression)))
+    (when (< size 200)
+      (dolist (way ways)
+        (let ((other (plain (attempted way expression))))
+          (when (and other (< (size-of other) size)) (setq best other size (size-of other))))))
+    best))

@@ -1,0 +1,546 @@
+; Integrals: first the number, then the formula that has this value.
+(in-package :maxima)
+
+; The last range is the innermost one, but where y goes up to x, x goes on outside of that.
+(defun from-inside (ranges)
+  (loop with left = (reverse ranges) while left
+        for ends = (make-list-of (mapcan (lambda (range) (copy-list (cdr (range-of range)))) left))
+        for next = (or (find-if (lambda (range) (freeof (car (range-of range)) ends)) left) (car left))
+        do (setq left (remove next left :test 'eq)) collect next))
+; For what lies inside of {x, 0, 1}, x lies between 0 and 1.
+(defun facts-of-range (range)
+  (when (is-list range)
+    (destructuring-bind (x &optional from to) (cdr range)
+      (let ((a (if (eq from '$minf) -1d300 (real-at from))) (b (if (eq to '$inf) 1d300 (real-at to))))
+        (when (and a b (< a b))
+          (append (unless (eq from '$minf) (list (call-of 'mgreaterp x from))) (unless (eq to '$inf) (list (call-of 'mlessp x to)))))))))
+(define |Integrate| (f &rest ranges-and-options)
+  (let ((ranges (remove-if (lambda (r) (is-call r 'rule)) ranges-and-options)) (options (remove-if-not (lambda (r) (is-call r 'rule)) ranges-and-options)))
+    (loop for (range . outer) on (from-inside (or ranges (list (only-letter f))))
+          do (with-options (append options (mapcan 'facts-of-range outer))
+               (setq f (if (is-list range) (definite-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
+                           (antiderivative f (letter-alone range))))))
+    f))
+
+(defun antiderivative (f x)
+  (cond ((is-list f) (make-list-of (mapcar (lambda (part) (antiderivative part x)) (cdr f))))
+        ((freeof x f) (times f x))
+        (t (or (known-antiderivative f x) (refuse "noantiderivative")))))
+
+; Error functions of (1 + i) x are Fresnel's integrals, which are real.
+(defun with-fresnel (e)
+  (if (atom e) e
+      (let* ((parts (mapcar 'with-fresnel (cdr e))) (real (and (is-call e '%erf) (attempted '$realpart (car parts)))) (imaginary (and real ($imagpart (car parts))))
+             (unit (cond ((null real) nil) ((is-zero (difference imaginary real)) '$%i) ((is-zero (plus imaginary real)) (difference '$%i)))))
+        (if unit
+            (let ((x (divided (times 2 real) (raised '$%pi '((rat simp) 1 2)))))
+              (times (plus 1 unit) (difference (call-of '%fresnel_c x) (times unit (call-of '%fresnel_s x)))))
+            (simplifya (cons (list (caar e)) parts) nil)))))
+; Of a polylogarithm no real part is known.
+(defun real-form (e)
+  (let ((real (and (involves e '$%i) (attempted '$realpart (with-fresnel e))))) (if (and real (not (has-noun real '%realpart '%imagpart))) (simplest real) e)))
+
+; Not all functions of maxima's have a name here.
+(defun can-be-shown (e)
+  (let ((is-shown nil)) (catch 'refused (from-maxima e) (setq is-shown t)) is-shown))
+
+; arcsinh(x/sqrt(c)) is for c > 0 alone what ln(x + sqrt(x^2 + c)) is for all.
+(defun with-logarithm-of-root (e x)
+  (when (has-noun e '%asinh) (let (($domain '$real)) (without-constants (attempted '$expand (plain (attempted '$radcan (attempted '$logarc e)))) x))))
+; With c < 0, the size of (x - sqrt(c))/(x + sqrt(c)) is 1 everywhere, whose logarithm tells nothing.
+(defun without-bars (e)
+  (cond ((atom e) e) ((is-call e 'mabs) (cadr e)) (t (simplifya (cons (list (caar e)) (mapcar 'without-bars (cdr e))) nil))))
+; The first one whose derivative has the right values, at positive and negative points.
+(defun known-antiderivative (f x)
+  (let ((*is-generic* t) (best nil))
+    (flet ((look (f way)
+             (unless best
+               (let ((found (attempt (funcall way f))))
+                 (when (and found (not (has-noun found '%integrate)) (can-be-shown found))
+                   (dolist (form (list #'identity #'real-form (lambda (e) (with-logarithm-of-root e x)) #'without-bars))
+                     (let ((candidate (and (not best) (funcall form found))))
+                       (when (and candidate (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate))))
+                   (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
+      (flet ((plain-way (f) (let (($domain '$real) ($logabs (not (involves f '$%i)))) ($integrate f x)))
+             (risch-way (f) (plain ($risch f x))))
+        (in-time
+          (when (has-number-raised f) (look (in-powers-of-e f) (lambda (f) (antiderivative-by-letters f x #'plain-way))))
+          (look f #'plain-way)
+          (unless best (look (plain (attempted '$ratsimp f)) #'plain-way))
+          (unless best (look (plain (attempted '$trigreduce f)) #'plain-way))
+          (unless best (look (plain (attempted '$expand f)) #'plain-way))
+          (unless best (look f (lambda (f) (antiderivative-from-middle f x #'plain-way))))
+          (unless best (look f (lambda (f) (antiderivative-by-inverse f x #'plain-way))))
+          (unless best (look f #'risch-way))
+          (unless best (look f (lambda (f) (antiderivative-by-letters f x #'plain-way))))
+          (unless best (look f (lambda (f) (special-antiderivative f x))))
+          (unless best (look f (lambda (f) (bessel-antiderivative f x))))
+          (when best (setq best (without-jumps best x)))
+          ; For b^2 > 8 that of 1/(x^2 + b x + 2) has logarithms, which jump where b^2 < 8. That for b^2 < 8 has an angle, and is right for all b.
+          (when (and best (has-noun best '%log) (jumps best f x))
+            (let ((former best))
+              (setq best nil)
+              (clearsign)
+              (look f (lambda (f) (let ((*is-generic* 'negative)) (without-jumps (plain-way f) x))))
+              (when (or (null best) (jumps best f x)) (setq best former)))))))
+    (if best (with-plain-bases (without-constants (without-needless-bars (shortest-verified best f x)) x)) (antiderivative-in-cases f x))))
+
+; That of an orbit, 1/(r^2 sqrt(3 + 2/r - 1/r^2)), is one of 1/r.
+(defun antiderivative-by-inverse (f x way)
+  (flet ((inverse (e) (maxima-substitute (raised x -1) x e)))
+    (when (base-of-radical f x) (inverse (funcall way (plain ($ratsimp (divided (inverse f) (times -1 (raised x 2))))))))))
+
+; e^(ln(2) x) is 2^x.
+(defun with-plain-bases (e)
+  (flet ((logarithm (term) (find-if (lambda (factor) (and (is-call factor '%log) (is-rational (cadr factor)) (not (has-noun (divided term factor) '%log))))
+                                    (factors-in term))))
+    (let ((terms (and (is-power-of-e e) (terms-in ($expand (caddr e))))))
+      (cond ((atom e) e)
+            ((some #'logarithm terms)
+             (product-of-all (mapcar (lambda (term &aux (log (logarithm term)))
+                                       (if log (raised (cadr log) (divided term log)) (raised '$%e (with-plain-bases term))))
+                                     terms)))
+            (t (simplifya (cons (list (caar e)) (mapcar 'with-plain-bases (cdr e))) nil))))))
+
+; Each piece begins where the one before ends, as the mass of a planet with a core does.
+(defun antiderivative-in-cases (f x)
+  (let ((cases (in-cases f x)) (former nil) (border nil))
+    (flet ((next (piece)
+             (let* ((whole (or (if (freeof x piece) (times piece x) (known-antiderivative piece x)) (return-from antiderivative-in-cases nil)))
+                    (step (if former (attempt (maxima-substitute border x (difference former whole))) 0)))
+               (setq former (plus whole (or step (return-from antiderivative-in-cases nil)))))))
+      (when cases
+        (list (car cases)
+              (make-list-of (loop for (nil piece condition) in (cdadr cases)
+                                  collect (make-list-of (list (next piece) condition)) do (setq border (caddr condition))))
+              (next (caddr cases)))))))
+
+; An antiderivative of 1/(2 + cos(x)) is known by the tangent of x/2, and would jump at pi. This one turns on there. And
+; ln((x - sqrt(a))/(x + sqrt(a))) would jump at 0 where a < 0, while that of its opposite is 0 there.
+(defun without-jumps (e x)
+  (cond ((or (atom e) (freeof x e)) e)
+        ((is-call e '%atan) (or (turning-angle (cadr e) x) e))
+        ((and (is-call e '%log) (involves ($denom (cadr e)) x) (eql (attempted '$ratsimp (attempt (maxima-substitute 0 x (cadr e)))) -1))
+         (call-of '%log (divided ($expand (difference ($num (cadr e)))) ($denom (cadr e)))))
+        ((or (is-call e 'mplus) (and (is-call e 'mtimes) (= 1 (count-if-not (lambda (factor) (freeof x factor)) (cdr e)))))
+         (simplifya (cons (list (caar e)) (mapcar (lambda (part) (without-jumps part x)) (cdr e))) nil))
+        (t e))) ; x ln((x + 1)/(x - 1)) would be another function
+
+; The arctan of p t + q, where t is the tangent of u/2, as u/2 and an angle that stays below a quarter turn.
+(defun turning-angle (e x)
+  (let ((turns (turned-by e x)) (tangent (letter-for (list e))))
+    (when (and turns (null (cdr turns)))
+      (let* ((u (car turns)) (half (divided u 2)) (below (plus 1 (raised tangent 2))))
+        (loop for (old new) in `((,(call-of '%tan half) ,tangent) (,(call-of '%sin u) ,(divided (times 2 tangent) below))
+                                 (,(call-of '%cos u) ,(divided (difference 1 (raised tangent 2)) below)))
+              do (setq e (maxima-substitute new old e)))
+        (let* ((e (plain ($ratsimp e))) (p ($diff e tangent)) (q (maxima-substitute 0 tangent e)))
+          (when (and (freeof x e) (freeof tangent p))
+            (flet ((angle (p q)
+                     (let ((a (simplest (plus 1 (raised q 2) (difference (raised p 2))))) (b (simplest (times 2 p q))))
+                       (plus half (call-of '%atan (divided (difference (times b (call-of '%cos u)) (times a (call-of '%sin u)))
+                                                           (plus (simplest (plus (raised (plus 1 p) 2) (raised q 2)))
+                                                                 (times a (call-of '%cos u)) (times b (call-of '%sin u)))))))))
+              (case (sign-where-real p) (1 (angle p q)) (-1 (difference (angle (difference p) (difference q))))))))))))
+; That of sqrt(a^2 - 1), whether a is larger than 1 or not.
+(defun sign-where-real (e)
+  (let ((signs nil))
+    (at-points (variables-in e) 8 (lambda () (let ((value (real-at e))) (when value (pushnew (round (signum value)) signs)))) t)
+    (and (null (cdr signs)) (car signs))))
+(defun turned-by (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((is-call e '%sin '%cos) (list (cadr e)))
+        ((is-call e '%tan) (list (times 2 (cadr e))))
+        (t (remove-duplicates (mapcan (lambda (part) (turned-by part x)) (cdr e)) :test 'alike1))))
+
+; Whether it changes more from one place to the next than f lets it, where letters have small or large values.
+(defun jumps (whole f x)
+  (let ((letters (remove x (variables-in f))) (step 0.11d0))
+    (flet ((look ()
+             (loop for at from -4d0 to 4d0 by step
+                   for former = nil then value for former-slope = nil then slope
+                   for value = (with-value (x at) (number-at whole)) for slope = (with-value (x at) (number-at f))
+                   when (and former value former-slope slope (is-near slope former-slope 0.5d0) ; and no pole is between them
+                              (> (abs (- value former)) (* 3 step (+ 0.1d0 (abs slope)))))
+                     do (return-from jumps t))))
+      (when letters (at-points letters 4 (lambda () (look) (some-turns-away letters #'look)) t))
+      nil)))
+
+; Maxima knows more of (x + 3) e^(-x^2) than of x e^(-(x - 3)^2).
+(defun antiderivative-from-middle (f x way)
+  (let ((middle (middle-of-bell f x)))
+    (when middle (maxima-substitute (difference x middle) x (funcall way ($expand (maxima-substitute (plus x middle) x f)))))))
+(defun middle-of-bell (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((is-power-of-e e)
+         (let* ((slope ($diff (caddr e) x)) (curve ($diff slope x)))
+           (and (freeof x curve) (not (eql curve 0)) (plain ($ratsimp (divided (maxima-substitute 0 x slope) (times -1 curve)))))))
+        (t (some (lambda (part) (middle-of-bell part x)) (cdr e)))))
+
+; Maxima knows more of x e^(-a x) than of x e^(-(3 + 2 sqrt(2)) x).
+(defun antiderivative-by-letters (f x way)
+  (let ((numbers nil))
+    (labels ((put (e)
+               (cond ((or (atom e) (is-rational e)) e)
+                     ((and (freeof x e) (not (has-variables e)) (real-at e))
+                      (cdr (or (assoc e numbers :test 'alike1) (car (push (cons e (letter-for (list e))) numbers)))))
+                     (t (simplifya (cons (list (caar e)) (mapcar #'put (cdr e))) nil)))))
+      (let ((found (funcall way (put ($factor f)))))
+        (loop for (number . letter) in numbers do (setq found (maxima-substitute number letter found)))
+        (and numbers found)))))
+
+; At many points. Were it negative elsewhere, the logarithm would have the same derivative there.
+(defun is-always-positive (e)
+  (let ((x (variables-in e)))
+    (and x (null (cdr x))
+         (loop for i from -40 to 40
+               always (let ((value (with-value ((car x) (* 0.37d0 i)) (real-at e)))) (and value (> value 0)))))))
+
+(defun without-needless-bars (e)
+  (cond ((atom e) e)
+        ((and (is-call e 'mabs) (is-always-positive (cadr e))) (cadr e))
+        (t (simplifya (cons (list (caar e)) (mapcar 'without-needless-bars (cdr e))) nil))))
+
+; That of ln(1 + x t)/t is -Li2(-x t), which is real, and not ln(-x t) ln(1 + x t) + Li2(1 + x t).
+(defun reflected (e)
+  (cond ((or (atom e) (is-index e)) e)
+        ((and (is-call e 'mqapply) (is-call (cadr e) '$li) (eql (cadadr e) 2))
+         (let* ((u (caddr e)) (rest (difference 1 u)))
+           (difference (divided (raised '$%pi 2) 6) (plus (times (call-of '%log u) (call-of '%log rest)) (list '(mqapply simp) (cadr e) rest)))))
+        (t (simplifya (cons (list (caar e)) (mapcar 'reflected (cdr e))) nil))))
+(defun shortest-verified (found f x)
+  (let ((best found) (size (size-of found)))
+    (dolist (way '(reflected $ratsimp $trigsimp $factor $expand))
+      (let ((other (plain (attempted way found))))
+        (when (and other (< (size-of other) size) (is-antiderivative other f x)) (setq best other size (size-of other)))))
+    best))
+(defun without-constants (e x)
+  (let ((expanded (if (is-call e 'mplus) e nil)))
+    (if expanded (sum-of-all (remove-if (lambda (term) (freeof x term)) (cdr expanded))) e)))
+
+(defun is-antiderivative (candidate f x)
+  (let ((slope (attempted '$diff candidate x)))
+    (and slope (not (has-noun slope '%derivative)) (are-same slope f))))
+
+; Integrals that have names: of sin(a x)/x and its like.
+(defun special-antiderivative (f x)
+  (let* ((factor (product-of-all (remove-if-not (lambda (e) (freeof x e)) (factors-in f)))) (f (divided f factor))
+         (g (plain ($ratsimp (times f x))))
+         (found (cond ((and (is-call g '%sin '%cos) (is-multiple (cadr g) x))
+                       (call-of (if (is-call g '%sin) '%expintegral_si '%expintegral_ci) (cadr g)))
+                      ((and (is-power-of-e g) (is-multiple (caddr g) x)) (call-of '%expintegral_ei (caddr g)))
+                      ((alike1 f (raised (call-of '%log x) -1)) (call-of '%expintegral_li x)))))
+    (and found (times factor found))))
+; Bessel functions of whole orders are sums of those of order 0 and 1 times powers of x, and so are their derivatives: with these two
+; signs, f0' = s1 f1 and f1' = s2 f0 - f1/x. An antiderivative such as x J1(x) is looked for among these sums.
+(defvar *bessel-signs* '((%bessel_j -1 1) (%bessel_y -1 1) (%bessel_i 1 1) (%bessel_k -1 -1)))
+(defun bessel-calls (e x)
+  (cond ((or (atom e) (freeof x e)) nil)
+        ((assoc (caar e) *bessel-signs*) (list e))
+        (t (mapcan (lambda (part) (bessel-calls part x)) (cdr e)))))
+(defun bessel-antiderivative (f x)
+  (let* ((calls (bessel-calls f x)) (function (caaar calls)) (inside (caddar calls)))
+    (when (and calls (is-multiple inside x)
+               (every (lambda (call) (and (eq (caar call) function) (typep (cadr call) '(integer 0)) (alike1 (caddr call) inside))) calls))
+      (destructuring-bind (s1 s2) (cdr (assoc function *bessel-signs*))
+        (let ((rate (plain ($ratsimp (divided inside x)))) (f0 (letter-for '(f0))) (f1 (letter-for '(f1))) (names (mapcar (lambda (call) (letter-for (list call))) calls)))
+          (labels ((of-order (n)
+                     (case n (0 f0) (1 f1) (t (times s1 (difference (times s2 (of-order (- n 2))) (divided (times 2 (1- n) (of-order (1- n))) x))))))
+                   (slope (e) (plus ($diff e x) (times s1 f1 ($diff e f0)) (times (difference (times s2 f0) (divided f1 x)) ($diff e f1)))))
+            (let ((sum (maxima-substitute (divided x rate) x (car (put-letters calls names (list f))))))
+              (loop for call in calls for name in names do (setq sum (maxima-substitute (of-order (cadr call)) name sum)))
+              (let ((found (and (every (lambda (letter) (is-polynomial-fraction sum letter)) (list x f0 f1)) (sum-with-slope ($expand sum) #'slope x f0 f1))))
+                (when found
+                  (loop for n from 0 for letter in (list f0 f1) do (setq found (maxima-substitute (call-of function n x) letter found)))
+                  (divided (maxima-substitute (times rate x) x found) rate))))))))))
+; A polynomial in these letters, also with negative powers of x. Enough numbers in their place give equations for its factors.
+(defun sum-with-slope (f slope x &rest letters)
+  (let* ((size (letter-for '(size))) (scaled f) (terms nil))
+    (dolist (letter letters) (setq scaled (maxima-substitute (times size letter) letter scaled)))
+    (let ((degree ($hipow ($expand scaled) size)))
+      (loop for power from (min 0 (1+ ($lopow f x))) to (1+ ($hipow f x))
+            do (loop for i from 0 to degree
+                     do (loop for j from 0 to (- degree i) unless (= power i j 0) do (push (times (raised x power) (raised (car letters) i) (raised (cadr letters) j)) terms)))))
+    (let* ((factors (mapcar (lambda (term) (letter-for (list term))) terms)) (sum (sum-of-all (mapcar 'times factors terms)))
+           (rest (difference (funcall slope sum) f)) (*seed* 17)
+           (equations (loop repeat (+ 3 (length terms))
+                            collect (let ((e rest)) (dolist (letter (cons x letters) e) (setq e (maxima-substitute (+ 2 (floor (* 97 (next-random)))) letter e))))))
+           (solved (attempted '$linsolve (make-list-of equations) (make-list-of factors))))
+      (loop for equation in (cdr solved) do (setq sum (maxima-substitute (caddr equation) (cadr equation) sum)))
+      (and (cdr solved) sum))))
+(defun is-multiple (e x) (freeof x (plain ($ratsimp (divided e x)))))
+
+(defun definite-integral (f x from to)
+  (unless (and from to) (refuse "range"))
+  (cond ((is-list f) (make-list-of (mapcar (lambda (part) (definite-integral part x from to)) (cdr f))))
+        ; The ends don't see the letter of the integral: from 0 to t, e^-t is 1 - e^-t.
+        ((or (involves from x) (involves to x))
+         (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
+        ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (terms-in ($expand f)))))
+        ((remove x (variables-in (make-list-of (list f from to)))) (or (integral-with-whole-letters f x from to) (integral-with-letters f x from to)))
+        (t (integral-of-numbers f x from to))))
+
+; Of f(x) delta(g(x)) each zero of g has its share, f/|g'|, where it lies between the ends.
+(defun has-impulse (e x) (has-call-with x e '$delta))
+(defun integral-of-impulse (term x from to)
+  (let ((impulse (find-if (lambda (factor) (and (is-call factor '$delta) (involves factor x))) (factors-in term))))
+    (flet ((step-before (end place)
+             (case end ($inf 1) ($minf 0)
+               (t (if (is-zero (difference end place)) (refuse "unsure") (call-of '$unit_step (difference end place)))))))
+      (if (null impulse) (if (has-impulse term x) (refuse "unsure") (definite-integral term x from to))
+          (let ((share (divided term (times impulse (call-of 'mabs ($diff (cadr impulse) x))))))
+            (sum-of-all (loop for place in (or (and (is-polynomial-fraction (cadr impulse) x) (explicit-solutions (cadr impulse) x)) (refuse "unsure"))
+                              unless (involves place '$%i)
+                                collect (times (maxima-substitute place x share) (difference (step-before to place) (step-before from place))))))))))
+
+; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
+; doesn't wait long for one.
+(defun integral-of-numbers (f x from to &aux (*doubt* 0d0))
+  (multiple-value-bind (number is-sure size) (number-of-integral f x from to)
+    (when (eq number 'diverges) (refuse "diverges"))
+    (let ((*is-generic* t)
+          (*longest-search* (if (and is-sure *has-decimals*) internal-time-units-per-second *longest-search*)))
+      (in-time
+        (dolist (candidate (integral-candidates f x from to))
+          (let* ((value (attempt (funcall candidate))) (at (and value (not (has-noun value '%integrate '%limit '%at)) (number-at value))))
+            (when (and at number (or (involves f '$%i) (not (involves value '$%i))) (<= (abs (- at number)) (* (if is-sure 1d-8 1d-4) size)) (can-be-shown value))
+              (return-from integral-of-numbers (simplest value)))))))
+    (unless is-sure
+      (return-from integral-of-numbers (simplest (or (in-time (integral-by-limit f x from to)) (refuse "unsure")))))
+    (unless *has-decimals* (note "decimals"))
+    (setq *has-decimals* t)
+    (maxima-number (in-sure-digits number))))
+
+; Maxima looks for that of e^(-10 x) sin(50 x)^2 for half a minute, and knows the antiderivative at once.
+(defun integral-candidates (f x from to)
+  (list (lambda () (gaussian-integral f x from to))
+        (lambda () (let ((whole (and (has-number-raised f) (known-antiderivative f x)))) (and whole (difference-at-ends whole x from to))))
+        (lambda () (in-part-of-time (attempted '$integrate f x from to)))
+        (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
+        (lambda () (integral-beside-place f x from to))
+        (lambda () (let ((whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
+        (lambda () (let ((whole (antiderivative-between-turns f x))) (and whole (difference-at-ends whole x from to))))
+        (lambda () (integral-in-pieces f x from to))
+        (lambda () (known-integral f x from to))))
+
+; That of sqrt(1 - cos(x)), a part of a cycloid, is -2 sin(x)/sqrt(1 - cos(x)) from 0 to 2 pi, where it jumps.
+(defun antiderivative-between-turns (f x)
+  (let ((root (find-if 'is-radical (factors-in f))) (angle (car (turned-by f x))))
+    (when (and root angle) (times -2 f ($diff (cadr root) x) (raised root -2) (raised ($diff angle x) -2)))))
+; Where ln(x) begins at a, it needs no value at 0.
+(defun piece-at (f x at)
+  (if (not (is-call f 'piecewise)) f
+      (flet ((placed (piece) (make-list-of (list (cadr piece) (maxima-substitute at x (caddr piece))))))
+        (piece-that-holds (list* (car f) (make-list-of (mapcar #'placed (cdadr f))) (cddr f))))))
+(defun end-value (f x at side)
+  (if (member at '($inf $minf)) (attempted '$limit (branch-far-out f x at) x at '$minus)
+      (let ((value (attempt (maxima-substitute at x (piece-at f x at)))))
+        (if (and value (or (variables-in at) (has-number-everywhere value))) value
+            (attempted '$limit (if (has-known-turns f x) (branch-beside f x at (if (eq side '$minus) -1 1)) f) x at side)))))
+(defun has-number-everywhere (e) ; which 0^a has not
+  (at-points (variables-in e) 8 (lambda () (unless (number-at e) (return-from has-number-everywhere nil))))
+  t)
+(defun difference-at-ends (whole x from to)
+  (let ((a (end-value whole x from '$plus)) (b (end-value whole x to '$minus)))
+    (and a b (difference b a))))
+
+; 1/(x ln(x)^2) falls so slowly that numbers never see enough of it. An antiderivative that has those of all but its ends is
+; sure, and has a limit or none.
+(defun integral-by-limit (f x from to)
+  (let ((whole (known-antiderivative f x)) (a (end-at from)) (b (end-at to)))
+    (flet ((rise (part)
+             (let* ((low (or a (- (min 0 (or b 0)) (/ 1 part)))) (high (or b (+ (max 0 (or a 0)) (/ 1 part)))) (short (* part (- high low)))
+                    (low (fraction-of (if a (+ low short) low))) (high (fraction-of (if b (- high short) high)))
+                    (value (number-at (difference (maxima-substitute high x whole) (maxima-substitute low x whole)))))
+               (values value (multiple-value-bind (number is-sure size) (number-of-integral f x low high)
+                               (and value is-sure (is-near value number 1d-8 size)))))))
+      (when whole
+        (multiple-value-bind (near is-right) (rise 1d-9)
+          (let* ((value (and is-right (difference-at-ends whole x from to))) (far (rise 1d-3)) (at (and value (number-at value))))
+            (cond ((and value far (or (involves value '$inf) (involves value '$minf)) (> (abs near) (abs far))) (refuse "diverges"))
+                  ((and at far (< (abs (- at near)) (abs (- at far)))) value))))))))
+
+; Absolute values, and antiderivatives that jump: piece by piece, between the places where something is zero.
+(defun integral-in-pieces (f x from to)
+  (let* ((bounds (list from to)) (inner (inner-places f x from to)))
+    (when (or inner (and (has-known-turns f x) (every (lambda (end) (or (member end '($inf $minf)) (real-at end))) bounds)))
+      (let ((all (append (list (car bounds)) inner (cdr bounds))) (sum 0))
+        (loop for (a b) on all while b
+              do (let* ((piece (branch-at f x (/ (+ (finite-end a -1) (finite-end b 1)) 2))) (whole (known-antiderivative piece x))
+                        (value (and whole (difference-at-ends whole x a b))))
+                   (if value (setq sum (plus sum value)) (return-from integral-in-pieces nil))))
+        sum))))
+
+; That of max(x - q, 0), which turns at q alone, wherever that lies: what is below q goes from min(0, q) to min(1, q), and
+; the rest from max(0, q) to max(1, q).
+(defun integral-beside-place (f x from to)
+  (let* ((places (places-of-turns f x)) (place (car places)) (parts nil))
+    (when (and places (null (cdr places)) (variables-in place))
+      (flet ((part (side function far)
+               (flet ((end (at) (cond ((eq at far) at) ((member at '($inf $minf)) place) (t (simplifya (list (list function) place at) nil)))))
+                 (let* ((piece (branch-at f x (+ (real-at place) side))) (whole (if (freeof x piece) (times piece x) (known-antiderivative piece x))))
+                   (and whole (difference-at-ends whole x (end from) (end to)))))))
+        (at-points (remove x (variables-in f)) 1 (lambda () (setq parts (list (part -1 '$min '$minf) (part 1 '$max '$inf))))))
+      (and parts (notany 'null parts) (sum-of-all parts)))))
+; Of those that are linear in x, whatever letters they have; nil where there are others.
+(defun places-of-turns (f x)
+  (flet ((place (turn)
+           (let ((slope (plain (attempted '$diff turn x))))
+             (and slope (not (has-variables slope)) (real-at slope) (simplest (divided (difference (maxima-substitute 0 x turn)) slope))))))
+    (let ((places (mapcar #'place (remove-if (lambda (turn) (freeof x turn)) (turns-in f)))))
+      (unless (member nil places) (remove-duplicates places :test 'alike1)))))
+(defun finite-end (end sign) (if (member end '($inf $minf)) (* sign 1d3) (or (real-at end) 0d0)))
+
+; Exactly known places between the ends where a turn or the cosine of half an angle is zero.
+(defun inner-places (f x from to)
+  (let ((a (finite-end from -1)) (b (finite-end to 1)) (places nil))
+    (labels ((gather (inside)
+               (dolist (solution (catch 'refused (let ((*notes* nil) (*has-decimals* nil)) (solve-single (list (list '(mequal simp) inside 0)) x))))
+                 (when (consp solution)
+                   (loop for k from -20 to 20
+                         for value = (maxima-substitute k '$%z1 (car solution)) for at = (real-at value)
+                         when (and at (< (+ a 1d-9) at (- b 1d-9))) do (pushnew value places :test 'alike1)))))
+             (look (e)
+               (when (consp e)
+                 (when (and (is-call e '%sin '%cos) (involves e x)) (gather (plus 1 (call-of '%cos (cadr e)))))
+                 (mapc #'look (cdr e)))))
+      (mapc #'gather (remove-if (lambda (turn) (freeof x turn)) (turns-in f)))
+      (look f))
+    (sort places '< :key 'real-at)))
+
+; Over all x, that of e^(b x - a x^2) is sqrt(pi/a) e^(b^2/(4 a)), also for complex a and b. Its derivatives by b have powers of x.
+(defun gaussian-integral (f x from to)
+  (when (and (eq from '$minf) (eq to '$inf) (some (lambda (power) (eql ($hipow ($expand (caddr power)) x) 2)) (powers-of-e f)))
+    (let* ((terms ($expand (attempted '$exponentialize f))) (rate (letter-for '(rate))))
+      (flet ((integral (term)
+               (let* ((factors (factors-in term)) (powers (remove-if-not 'is-power-of-e factors))
+                      (exponent ($expand (sum-of-all (mapcar 'caddr powers)))) (factor (apply 'times (set-difference factors powers)))
+                      (n ($hipow factor x)) (a (difference ($ratcoef exponent x 2))) (b ($ratcoef exponent x 1)) (c (maxima-substitute 0 x exponent))
+                      (share (divided factor (raised x n))))
+                 (unless (and (typep n '(integer 0)) (is-polynomial-fraction exponent x) (eql ($hipow exponent x) 2) (every (lambda (e) (freeof x e)) (list a b c share)))
+                   (return-from gaussian-integral nil))
+                 (unless *is-generic* (attempted '$asksign ($realpart a)))
+                 (let ((whole (times (raised (divided '$%pi a) '((rat simp) 1 2)) (raised '$%e (divided (raised rate 2) (times 4 a))))))
+                   (times share (raised '$%e c) (maxima-substitute b rate ($diff whole rate n)))))))
+        (sum-of-all (mapcar #'integral (terms-in terms)))))))
+
+; Integrals whose value has a name though the antiderivative has none: a x^p/(E^(b x) - 1).
+(defun known-integral (f x from to)
+  (when (and (eql from 0) (eq to '$inf))
+    (let* ((rate (exponential-rate f x)) (above (and rate (plain (attempted '$ratsimp (times f (difference (raised '$%e (times rate x)) 1))))))
+           (power (and above (plain (attempted '$ratsimp (divided (times x ($diff above x)) above))))) (factor (and power (divided above (raised x power)))))
+      (when (and factor (is-rational power) (freeof x factor))
+        (times factor (call-of '%gamma (plus 1 power)) (call-of '%zeta (plus 1 power)) (raised rate (difference -1 power)))))))
+(defun exponential-rate (e x)
+  (cond ((atom e) nil)
+        ((and (is-power-of-e e) (involves e x) (is-multiple (caddr e) x)) (plain ($ratsimp (divided (caddr e) x))))
+        (t (some (lambda (part) (exponential-rate part x)) (cdr e)))))
+
+(defun breaks-between (f x a b &aux (close (* 1d-9 (- b a))))
+  (let ((places (append (list a) (remove-if-not (lambda (at) (< a at b)) *far-places*) (list b))))
+    (sort (remove-if-not (lambda (at) (< (+ a close) at (- b close))) (breaks-of f x places)) '<)))
+
+; Letters have values at some points, where the formula and the number have to agree. What is found for positive ones
+; often holds for all; only otherwise somebody is asked.
+(defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)))
+  (let ((value (let ((*is-generic* t)) (integral-that-agrees f x from to))))
+    (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
+      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-that-agrees f x from to) (integral-of-smooth f x from to)
+                      (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
+    (unless value (refuse "unsure"))
+    (unless (assoc "convergent" *notes* :test 'equal) (when (diverges-somewhere f x from to) (note "convergent")))
+    (without-needless-i (simplest value))))
+; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
+; where it has one. What comes of that has to hold for others, too: for a small q, max(x, q, 1000) is max(x, 1000).
+(defun integral-where-finite (f x from to &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (place nil) (is-endless t))
+  (flet ((look (function)
+           (at-all-sizes letters
+             (lambda ()
+               (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
+                 (if (and (numberp number) is-sure) (funcall function number size) (unless (eq number 'diverges) (setq is-endless nil)))))
+             :times 2 :size (lambda () (if (< (next-random) 0.5d0) 1d-4 1d4)))))
+    (catch 'found
+      (look (lambda (number size) (declare (ignore number size)) (throw 'found (setq place (mapcar (lambda (v) (get v 'point)) letters))))))
+    (cond (place (let* ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0)))))
+                        (value (integral-that-agrees f x from to)))
+                   (when value
+                     (look (lambda (number size)
+                             (unless (is-near (or (number-at value) 0) number 1d-6 size) (return-from integral-where-finite nil)))))
+                   value))
+          (is-endless (refuse "diverges")))))
+; As that of 1/(a x + b) from 0 to 1 does where a and b have other signs, though few points show it, and that of b^x up to 0 for b < 1.
+(defun diverges-somewhere (f x from to)
+  (let ((letters (remove x (variables-in (make-list-of (list f from to))))))
+    (labels ((look () (when (eq (catch 'refused (number-of-integral f x from to)) 'diverges) (return-from diverges-somewhere t)))
+             (look-where-it-breaks () (when (breaks-inside f x from to) (look))))
+      (at-points letters 40 (lambda () (look-where-it-breaks) (some-turns-away letters #'look-where-it-breaks)))
+      (when (intersection '($inf $minf) (list from to))
+        (at-points letters 4
+          (lambda ()
+            (at-values letters (mapcar (lambda (v) (/ 1 (get v 'point))) letters) (lambda () (when (every 'holds *assumptions*) (look)))))
+          t))
+      nil)))
+(defun breaks-inside (f x from to)
+  (let ((a (finite-end from -1)) (b (finite-end to 1))) (and (/= a b) (breaks-between f x (min a b) (max a b)))))
+
+; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
+; is, needs none.
+(defun integral-of-smooth (f x from to)
+  (let ((whole (and (is-smooth f) (equal (variables-in f) (list x)) (known-antiderivative f x))))
+    (when (and whole (is-smooth whole))
+      (let ((value (difference-at-ends whole x from to))) (and value (not (has-noun value '%limit)) (notany (lambda (end) (involves value end)) '($inf $minf $ind $und)) value)))))
+(defun is-smooth (e)
+  (cond ((or (atom e) (not (has-variables e))) t)
+        ((is-call e 'mexpt) (and (or (eq (cadr e) '$%e) (typep (caddr e) '(integer 0))) (every 'is-smooth (cdr e))))
+        ((is-call e 'mplus 'mtimes '%erf '%sin '%cos) (every 'is-smooth (cdr e)))))
+
+; sqrt(a^2 + 2 a x + x^2) as sqrt((a + x)^2), so that people are asked for the sign of a + x.
+(defun with-roots-of-squares (e)
+  (flet ((is-square (factor) (or (is-rational factor) (and (is-call factor 'mexpt) (integerp (caddr factor)) (evenp (caddr factor))))))
+    (cond ((atom e) e)
+          ((and (is-call e 'mexpt) (is-rational (caddr e)) (is-call (cadr e) 'mplus))
+           (let ((product (attempted '$factor (cadr e))))
+             (if (every #'is-square (factors-in product)) (raised product (caddr e)) e)))
+          (t (simplifya (cons (list (caar e)) (mapcar 'with-roots-of-squares (cdr e))) nil)))))
+
+; One that is real in all its parts comes before any other.
+(defun integral-that-agrees (f x from to)
+  (let ((found nil))
+    (in-time
+      (dolist (candidate (integral-candidates f x from to))
+        (let ((value (unwind-protect (attempt (funcall candidate)) (clearsign))))
+          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to (eq *is-generic* t)))
+            (unless (and found (involves value '$%i)) (setq found value))
+            (when (or (involves f '$%i) (not (involves value '$%i))) (return))))))
+    found))
+
+; Where f turns, the ends also lie some turns away. For k = -2, sqrt(x^2 + k) has no integral from 1 to 2, but for k = -1/2, and
+; 1/(k (1 - x)^2) one from 0 to b for small b. That of e^(-a x) up to infinity is 1/a wherever it is finite.
+(defun agrees-with-number (value f x from to only-positive)
+  (let* ((good 0) (bad 0) (is-endless nil) (letters (remove x (variables-in (make-list-of (list f from to)))))
+         (ends (and (has-angle f x) (remove x (variables-in (make-list-of (list from to)))))))
+    (labels ((look (size-of-letters)
+               (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
+                 (let ((at (number-at value)))
+                   (cond ((not (numberp number))
+                          (when (eq number 'diverges)
+                            (when (or (and (real-at from) (real-at to)) (breaks-inside f x from to)) (setq is-endless t))
+                            (when at (note "convergent")))
+                          (when (= size-of-letters 1) (some-turns-away letters (lambda () (look 1/4)) 1/4)))
+                         ((and (or is-endless (/= size-of-letters 1)) (not is-sure))) ; as that of x^a from 0 on for a near -1
+                         ((and at (is-near at number 1d-6 size)) (incf good))
+                         (t (incf bad)))))))
+      (at-points letters (if only-positive 4 8)
+        (lambda ()
+          (look 1)
+          (when ends (some-turns-away ends (lambda () (look 4)))))
+        only-positive)
+      ; Few of them tell of |x|^a from 1 to a for -1 < a < 0, where most negative ones have none. Far out numbers would take long.
+      (when (and is-endless (not only-positive) (> good 0) (= bad 0)) (at-usual-sizes letters (lambda () (look 1)))))
+    (and (> good 0) (= bad 0))))
+
+(define |NIntegrate| (f range)
+  (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|NIntegrate|))
+  (setq *has-decimals* t *doubt* 0d0)
+  (multiple-value-bind (number is-sure) (number-of-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
+    (cond ((eq number 'diverges) (refuse "diverges")) (is-sure (in-sure-digits number)) (t (refuse "unsure")))))

@@ -1,0 +1,65 @@
+; Laplace transforms.
+(in-package :maxima)
+
+(define |LaplaceTransform| (f time s)
+  (let* ((*is-generic* t) (f (by-steps f (letter time))) (value (attempted '$laplace f (letter time) (letter s))))
+    (if (and value (not (has-noun value '%laplace '$laplace)) (or (has-noun f '$unit_step) (not (outgrows-exponentials f time)))) (simplest value) (refuse "unsure"))))
+; e^(t^2) grows faster than any e^(-s t) falls, though maxima writes something for it.
+(defun outgrows-exponentials (f time)
+  (flet ((rate (exponent at) (with-value (time at) (/ (realpart (or (number-at exponent) 0)) at))))
+    (some (lambda (power) (> (rate (caddr power) 1d8) (1+ (* 2 (abs (rate (caddr power) 1d4)))))) (powers-of-e ($expand ($exponentialize f))))))
+; Maxima transforms no cases, but steps: what is t before 3 and 3 from there on is t + (3 - t) unit_step(t - 3).
+(defun by-steps (f time)
+  (let ((cases (in-cases f time)))
+    (if (null cases) f
+        (let* ((pieces (cdadr cases)) (branches (append (mapcar 'cadr pieces) (cddr cases))))
+          (apply 'plus (car branches)
+                 (loop for (nil nil (nil nil end)) in pieces for (before after) on branches
+                       collect (times (difference after before) (call-of '$unit_step (difference time end)))))))))
+; What e^(-2 s) stands beside begins at 2, and nothing begins before 0.
+(defun parts-by-delay (f s)
+  (let ((rate (exponential-rate f s)) (shift (letter-for (list f))))
+    (if (null rate) (list (cons 0 f))
+        (let* ((f (maxima-substitute shift (raised '$%e (times rate s)) f)) (part (attempted '$diff f shift)))
+          (unless (and part (freeof shift part) (< (or (real-at rate) -1) 0)) (refuse "unsure"))
+          (cons (cons (times -1 rate) part) (parts-by-delay (maxima-substitute 0 shift f) s))))))
+(defun transformed-back (f s time)
+  (let ((value (attempted '$ilt f s time))) (and value (not (has-noun value '%ilt '$ilt)) value)))
+; Maxima needs a formula for each root of what stands below the line.
+(defun sum-transformed-back (f s time)
+  (when (and (is-polynomial-fraction f s) (not (involves f '$%i)))
+    (let* ((sum (attempted '$partfrac f s))
+           (parts (mapcar (lambda (part) (or (transformed-back part s time) (exponentials-of part s time))) (terms-in sum))))
+      (and (notany 'null parts) (sum-of-all parts)))))
+; Each simple root r of q makes p(r)/q'(r) e^(r t) of p/q. Two that are conjugate make a real sum. Other letters than s below the
+; line need formulas for the roots, whose parts are known.
+(defun exponentials-of (fraction s time)
+  (let* ((given ($expand ($denom fraction))) (leading ($ratcoef given s ($hipow given s))) (below ($expand ($ratsimp (divided given leading))))
+         (slope ($diff below s)) (has-letters (cdr (variables-in below))))
+    (when (freeof s ($gcd below slope))
+      (unless (or has-letters *has-decimals*) (note "decimals"))
+      (let ((roots (if has-letters (readable-roots below s) (decimal-roots below s))))
+        (suppose-positive roots)
+        (when (and roots (notany 'has-open-parts (setq roots (mapcar 'simplest roots))))
+          (flet ((short (e) (let ((whole ($expand e))) (if (holds-double whole) whole (simplest whole)))))
+            (sum-of-all
+              (loop for root in roots for rate = ($realpart root) for imaginary = ($imagpart root) for turn = (times imaginary time)
+                    for r = (plus rate (times '$%i imaginary))
+                    for size = (divided ($expand (maxima-substitute r s ($num fraction))) (times leading ($expand (maxima-substitute r s slope))))
+                    when (eql imaginary 0) collect (times (short size) (raised '$%e (times rate time)))
+                    when (and (not (eql imaginary 0)) (is-first-of-pair imaginary))
+                      collect (times (raised '$%e (times rate time))
+                                     (difference (times (short (times 2 ($realpart size))) (call-of '%cos turn))
+                                                 (times (short (times 2 ($imagpart size))) (call-of '%sin turn))))))))))))
+; s/(s + 1) doesn't fall to 0 far away: it begins with an impulse.
+(defun original-of (f s time delay)
+  (let* ((far-away (or (attempted '$limit f s '$inf) 0)) (impulse (if (real-at far-away) far-away 0)) (since (difference time delay))
+         (smooth (plain ($ratsimp (difference f impulse))))
+         (value (if (eql smooth 0) 0 (or (transformed-back smooth s time) (sum-transformed-back smooth s time)))))
+    (unless (and value (or (eql value 0) (are-same smooth (attempted '$laplace value time s) :only-positive t :tolerance 1d-6)))
+      (refuse "unsure"))
+    (plus (times impulse (call-of '$delta since))
+          (if (eql delay 0) value (times (maxima-substitute since time value) (call-of '$unit_step since))))))
+(define |InverseLaplaceTransform| (f s time)
+  (let ((*is-generic* t) (s (letter s)) (time (letter time)))
+    (simplest (sum-of-all (mapcar (lambda (part) (original-of (cdr part) s time (car part))) (parts-by-delay f s))))))
