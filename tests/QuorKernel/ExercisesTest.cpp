@@ -581,8 +581,8 @@ TEST(Questions, EndWithTheirWindow)
     kernel.enter("f(b) = integrate(1/(x^2 + b), x, 0, inf)"); // whatever b is
     EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("keeps its formula"), std::string::npos);
     constexpr int abort = -1;
-    for (auto const& [choice, result] : {std::pair(0, "$Aborted"), std::pair(abort, "$Aborted"),
-                                         std::pair(1, R"(FractionBox["\:03C0")")}) {
+    for (auto const& [choice, result] :
+         {std::pair(0, "$Aborted"), std::pair(abort, "$Aborted"), std::pair(1, R"(FractionBox["\:03C0")")}) {
         kernel.enter("integrate(1/(x^2 + b), x, 0, inf)");
         const std::string question = kernel.receiveUntil("CallPacket");
         EXPECT_NE(question.find("RuleDelayed[\"WindowClose\", Algebra`Choose[0]]"), question.npos)
