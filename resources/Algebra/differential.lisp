@@ -67,7 +67,7 @@
         ((and (is-unknown-function e) (eq (get (caar e) 'function-name) name))
          (let ((order (order-of e)))
            (if (= order 0) letter (list '(%derivative simp) letter x order))))
-        (t (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-nouns part name letter x)) (cdr e))) nil))))
+        (t (with-parts (lambda (part) (with-nouns part name letter x)) e))))
 
 ; Far away, and in the middle of a ball, where sinh(r)/r has 0/0, the value is a limit, which has to be finite.
 (defun value-placed (f x at)
@@ -82,7 +82,7 @@
                (cond ((atom e) e)
                      ((and (is-unknown-function e) (eq (get (caar e) 'function-name) name))
                       (let ((at (cadr e)) (f (slope (order-of e)))) (if (eq at x) f (value-placed f x at))))
-                     (t (simplifya (cons (list (caar e)) (mapcar #'walk (cdr e))) nil)))))
+                     (t (with-parts #'walk e)))))
       (walk e))))
 
 ; Water flows out until the vessel is empty: h' = -k sqrt(h) has solutions that hold up to some time. y' = k sqrt(y) has others for a
@@ -234,7 +234,7 @@
 (defun with-constant-as-factor (e unit)
   (if (atom e) e
       (let ((rate (if (is-power-of-e e) ($ratcoef (caddr e) '$%k1) 0)))
-        (if (eql rate 0) (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-constant-as-factor part unit)) (cdr e))) nil)
+        (if (eql rate 0) (with-parts (lambda (part) (with-constant-as-factor part unit)) e)
             (times (raised '$%k2 (plain ($ratsimp (divided rate unit)))) (raised '$%e ($expand (difference (caddr e) (times rate '$%k1)))))))))
 
 ; Linear with constant coefficients, of any order: the zeros of a polynomial, and the variation of constants.
@@ -392,7 +392,7 @@
                    ((and (is-radical e) (involves (cadr e) x))
                     (let ((angle (times '$%pi (caddr e))))
                       (times (plus (call-of '%cos angle) (times '$%i (call-of '%sin angle))) (raised (difference (cadr e)) (caddr e)))))
-                   (t (simplifya (cons (list (caar e)) (mapcar #'turned (cdr e))) nil)))))
+                   (t (with-parts #'turned e)))))
     (let ((real (and (involves e '$%i) ($expand (turned e)))))
       (if (and real (not (involves real '$%i))) real e))))
 
@@ -442,7 +442,7 @@
                     (let* ((s (letter-for (list (caddr e)))) (f (maxima-substitute s (caddr e) (cadr e))) (time (cadddr e)) (constants (constants-in f)))
                       (apply 'plus (transformed (maxima-sublist-zero f constants) s time)
                              (loop for c in constants collect (times c (transformed ($diff f c) s time))))))
-                   (t (simplifya (cons (list (caar e)) (mapcar #'walk (cdr e))) nil)))))
+                   (t (with-parts #'walk e)))))
     (if (has-noun e '%ilt '$ilt) (walk e) (simplest e))))
 ; What their decimals leave of 0 is next to nothing beside the parts of the solutions.
 (defun is-nearly-satisfied (equation values &aux (is-so t))
@@ -462,4 +462,4 @@
         ((and (is-unknown-function e) (position (get (caar e) 'function-name) names))
          (let ((call (nth (position (get (caar e) 'function-name) names) calls)))
            (if (= (order-of e) 0) call (list '(%derivative simp) call (cadr e) (order-of e)))))
-        (t (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-slopes-as-nouns part names calls)) (cdr e))) nil))))
+        (t (with-parts (lambda (part) (with-slopes-as-nouns part names calls)) e))))

@@ -34,7 +34,7 @@
 (defvar *answered* nil "What was asked of maxima and is known, by the text of the question.")
 (defvar *has-decimals* nil "Whether a decimal number stood in the input. Where all of them were long ones, the digits of the shortest.")
 (defvar *notes* nil "What is worth knowing about the value.")
-(defvar *is-generic* nil "Questions are answered as for letters without any special value: positive ones, negative ones, or those for which this function tells what is negative.")
+(defvar *is-generic* nil "Questions are answered as for letters without any special value: positive ones, or those for which this function tells what is negative.")
 
 (defun refuse (tag &rest arguments) (throw 'refused (cons tag arguments)))
 (defun note (tag &rest arguments) (pushnew (cons tag arguments) *notes* :test 'equal))
@@ -155,6 +155,8 @@
 ; Into maxima.
 
 (defun call-of (operator &rest arguments) (simplifya (cons (list operator) arguments) nil))
+; The same call, of what the function makes of its parts.
+(defun with-parts (function e) (simplifya (cons (list (caar e)) (mapcar function (cdr e))) nil))
 (defun sum-of-all (terms) (simplifya (cons '(mplus) terms) nil))
 (defun product-of-all (factors) (simplifya (cons '(mtimes) factors) nil))
 (defun plus (&rest terms) (sum-of-all terms))
@@ -272,7 +274,7 @@
 ; With those that were left.
 (defun with-integrals (e)
   (cond ((is-call e '%integrate) (apply 'definite-integral (cdr e)))
-        ((has-noun e '%integrate) (simplifya (cons (list (caar e)) (mapcar 'with-integrals (cdr e))) nil))
+        ((has-noun e '%integrate) (with-parts 'with-integrals e))
         (t e)))
 
 ; y'' alone is a call without anything given, or the derivative of the formula y by its only letter.
@@ -637,7 +639,7 @@
          (cons (car expression) (mapcar (lambda (given) (if (is-call given 'rat 'mlist) (to-decimals given) given)) (cdr expression))))
         ((is-call expression 'mtimes) ; a minus is a sign, and no number
          (product-of-all (mapcar (lambda (factor) (if (eql factor -1) -1 (to-decimals factor))) (with-powers-collected (cdr expression)))))
-        (t (simplifya (cons (list (caar expression)) (mapcar 'to-decimals (cdr expression))) nil))))
+        (t (with-parts 'to-decimals expression))))
 ; A square root has a sign of its own.
 (defun is-plain-exponent (x) (or (integerp x) (and (is-call x 'rat) (= (caddr x) 2) (= (abs (cadr x)) 1))))
 (defun is-unit (expression) (member expression '($%i $inf $minf $infinity $und $ind t nil)))
@@ -670,7 +672,7 @@
 (defun as-bigfloat (e)
   (let ((value ($bfloat e)))
     (if (is-call value 'bigfloat) value
-        ($bfloat ($rectform (if (is-call value 'mplus 'mtimes 'mexpt) (simplifya (cons (list (caar value)) (mapcar 'as-bigfloat (cdr value))) nil) value))))))
+        ($bfloat ($rectform (if (is-call value 'mplus 'mtimes 'mexpt) (with-parts 'as-bigfloat value) value))))))
 ; A real number that comes of complex ones has an imaginary part of nothing but last digits, which more digits change.
 (defun without-noise (value former)
   (flet ((part (x before) (if (or (eql x 0) (> (+ 9 (size-in-bits (difference x before))) (size-in-bits x))) 0 x)))
@@ -704,7 +706,7 @@
 ; Maxima also asks in decimals, n + 1.0, though what was typed is exact.
 (defun with-fractions (e)
   (cond ((floatp e) (fraction-of e)) ((or (atom e) (is-rational e)) e)
-        (t (simplifya (cons (list (caar e)) (mapcar 'with-fractions (cdr e))) nil))))
+        (t (with-parts 'with-fractions e))))
 (defun assumption-tree (subject relation)
   (if (member relation '(|Element| |NotElement|))
       (list relation (from-maxima subject) '|Integers|)
@@ -723,7 +725,7 @@
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
     (if *is-generic*
-        (car (if (and (assoc '$negative answers) (case *is-generic* ((t) nil) (negative t) (t (funcall *is-generic* subject)))) (cadr answers) (car answers)))
+        (car (if (and (assoc '$negative answers) (functionp *is-generic*) (funcall *is-generic* subject)) (cadr answers) (car answers)))
         (let ((letter (and (has-noun subject '%atan2 '$atan2) (find-if 'has-open-sign (variables-in subject)))))
           (throw 'asked (cons '|Question| (if letter (mapcar (lambda (answer) (assumption-tree letter (cadr answer))) answers) trees)))))))
 ; In place of a letter's angle, which is 0 or π, people are asked for its sign.

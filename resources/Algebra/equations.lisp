@@ -254,7 +254,7 @@
 ; and others at the next, a place between is looked for.
 (defun can-hold (facts unknowns solution)
   (let* ((whole (make-list-of solution)) (turns (period-constants whole)) (letters (append (variables-in whole) turns))
-         (is-possible (set-difference (remove-if-not 'index-of-constant (cdr ($listofvars whole))) turns))
+         (is-possible (any-numbers-in whole))
          (others (set-difference *assumptions* facts)) (former nil) (begin nil))
     (at-all-sizes letters
       (lambda ()
@@ -319,7 +319,7 @@
 ; How often the values satisfy the equations: where all other letters and any numbers have values, too. Some do so at few points alone.
 (defun count-of-points (equations unknowns values)
   (let ((good 0) (bad 0) (is-approached nil)
-        (others (append (any-numbers-in values) (set-difference (variables-in (make-list-of (append equations values))) unknowns))))
+        (others (append (any-numbers-in (make-list-of values)) (set-difference (variables-in (make-list-of (append equations values))) unknowns))))
     (at-usual-sizes others
       (lambda ()
         (let ((numbers (mapcar 'sure-number-at values)))
@@ -353,8 +353,7 @@
                equations))))
 
 ; As c in x = c, which solves x + b = |x| + b for one sign alone.
-(defun any-numbers-in (values)
-  (remove-if (lambda (v) (or (null (index-of-constant v)) (period-constants v))) (cdr ($listofvars (make-list-of values)))))
+(defun any-numbers-in (e) (set-difference (remove-if-not 'index-of-constant (cdr ($listofvars e))) (period-constants e)))
 
 ; Where e^-x is too small for a number, as far out, it makes 0 of both sides.
 (defun is-satisfied (equation unknowns)
@@ -489,7 +488,7 @@
   (cond ((atom e) e)
         ((and (is-radical e) (involves (cadr e) '$%i))
          (let ((sum (numbers-together e))) (if (has-noun sum '%cos '%sin '%atan) e sum)))
-        (t (simplifya (cons (list (caar e)) (mapcar 'with-real-radicals (cdr e))) nil))))
+        (t (with-parts 'with-real-radicals e))))
 
 ; Maxima finds numbers for the roots of x^5 - 3 x, and none for those of x^5 - pi x.
 (defun with-fractions-for-constants (polynomial)

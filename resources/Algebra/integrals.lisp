@@ -49,7 +49,7 @@
   (when (has-noun e '%asinh) (let (($domain '$real)) (without-constants (attempted '$expand (plain (attempted '$radcan (attempted '$logarc e)))) x))))
 ; With c < 0, the size of (x - sqrt(c))/(x + sqrt(c)) is 1 everywhere, whose logarithm tells nothing.
 (defun without-bars (e)
-  (cond ((atom e) e) ((is-call e 'mabs) (cadr e)) (t (simplifya (cons (list (caar e)) (mapcar 'without-bars (cdr e))) nil))))
+  (cond ((atom e) e) ((is-call e 'mabs) (cadr e)) (t (with-parts 'without-bars e))))
 ; The first one whose derivative has the right values, at positive and negative points.
 (defun known-antiderivative (f x)
   (let ((*is-generic* t) (best nil))
@@ -81,7 +81,7 @@
             (let ((former best))
               (setq best nil)
               (clearsign)
-              (look f (lambda (f) (let ((*is-generic* 'negative)) (without-jumps (plain-way f) x))))
+              (look f (lambda (f) (let ((*is-generic* (constantly t))) (without-jumps (plain-way f) x))))
               (when (or (null best) (jumps best f x)) (setq best former)))))))
     (if best (with-plain-bases (without-constants (without-needless-bars (shortest-verified best f x)) x)) (antiderivative-in-cases f x))))
 
@@ -100,7 +100,7 @@
              (product-of-all (mapcar (lambda (term &aux (log (logarithm term)))
                                        (if log (raised (cadr log) (divided term log)) (raised '$%e (with-plain-bases term))))
                                      terms)))
-            (t (simplifya (cons (list (caar e)) (mapcar 'with-plain-bases (cdr e))) nil))))))
+            (t (with-parts 'with-plain-bases e))))))
 
 ; Each piece begins where the one before ends, as the mass of a planet with a core does.
 (defun antiderivative-in-cases (f x)
@@ -123,7 +123,7 @@
         ((and (is-call e '%log) (involves ($denom (cadr e)) x) (eql (attempted '$ratsimp (attempt (maxima-substitute 0 x (cadr e)))) -1))
          (call-of '%log (divided ($expand (difference ($num (cadr e)))) ($denom (cadr e)))))
         ((or (is-call e 'mplus) (and (is-call e 'mtimes) (= 1 (count-if-not (lambda (factor) (freeof x factor)) (cdr e)))))
-         (simplifya (cons (list (caar e)) (mapcar (lambda (part) (without-jumps part x)) (cdr e))) nil))
+         (with-parts (lambda (part) (without-jumps part x)) e))
         (t e))) ; x ln((x + 1)/(x - 1)) would be another function
 
 ; The arctan of p t + q, where t is the tangent of u/2, as u/2 and an angle that stays below a quarter turn.
@@ -184,7 +184,7 @@
                (cond ((or (atom e) (is-rational e)) e)
                      ((and (freeof x e) (not (has-variables e)) (real-at e))
                       (cdr (or (assoc e numbers :test 'alike1) (car (push (cons e (letter-for (list e))) numbers)))))
-                     (t (simplifya (cons (list (caar e)) (mapcar #'put (cdr e))) nil)))))
+                     (t (with-parts #'put e)))))
       (let ((found (funcall way (put ($factor f)))))
         (loop for (number . letter) in numbers do (setq found (maxima-substitute number letter found)))
         (and numbers found)))))
@@ -199,7 +199,7 @@
 (defun without-needless-bars (e)
   (cond ((atom e) e)
         ((and (is-call e 'mabs) (is-always-positive (cadr e))) (cadr e))
-        (t (simplifya (cons (list (caar e)) (mapcar 'without-needless-bars (cdr e))) nil))))
+        (t (with-parts 'without-needless-bars e))))
 
 ; That of ln(1 + x t)/t is -Li2(-x t), which is real, and not ln(-x t) ln(1 + x t) + Li2(1 + x t).
 (defun reflected (e)
@@ -207,7 +207,7 @@
         ((and (is-call e 'mqapply) (is-call (cadr e) '$li) (eql (cadadr e) 2))
          (let* ((u (caddr e)) (rest (difference 1 u)))
            (difference (divided (raised '$%pi 2) 6) (plus (times (call-of '%log u) (call-of '%log rest)) (list '(mqapply simp) (cadr e) rest)))))
-        (t (simplifya (cons (list (caar e)) (mapcar 'reflected (cdr e))) nil))))
+        (t (with-parts 'reflected e))))
 (defun shortest-verified (found f x)
   (let ((best found) (size (size-of found)))
     (dolist (way '(reflected $ratsimp $trigsimp $factor $expand))
@@ -440,6 +440,27 @@
   (let ((places (append (list a) (remove-if-not (lambda (at) (< a at b)) *far-places*) (list b))))
     (sort (remove-if-not (lambda (at) (< (+ a close) at (- b close))) (breaks-of f x places)) '<)))
 
+; From 0 to pi, that of cos(n x) cos(x) is 0 for a whole n, but for n = 1. This the formula for any n tells, which has no value there.
+(defun integral-with-whole-letters (f x from to)
+  (let ((letters (remove-if-not (lambda (v) (attempted '$featurep v '$integer)) (variables-in f))) (value nil))
+    (when (and letters (or (has-angle f x) (involves f '$%i)))
+      (dolist (letter letters) (attempted '$remove letter '$integer))
+      (unwind-protect (catch 'asked (catch 'refused (setq value (integral-with-letters f x from to)))) (mapc 'be-whole letters))
+      (when value
+        (let* ((whole (simplest (resimplify (or (attempted '$demoivre ($expand value)) value))))
+               (divisors (remove-duplicates (mapcan (lambda (e) (copy-list (factors-in ($factor e)))) (parts-below value)) :test 'alike1))
+               (others (remove-if-not (lambda (e) (is-filled-where-zero e whole letters)) divisors)))
+          (when others (note "others-where" (from-maxima (product-of-all others))))
+          whole)))))
+(defun parts-below (e) (unless (atom e) (append (and (is-negative-power e) (list (cadr e))) (mapcan 'parts-below (cdr e)))))
+(defun is-filled-where-zero (e value letters)
+  (at-points (variables-in (make-list-of (list e value))) 1
+    (lambda ()
+      (labels ((look (letters)
+                 (if letters (loop for i from -6 to 6 do (with-value ((car letters) (float i 1d0)) (look (cdr letters))))
+                     (when (and (eql (number-at e) 0d0) (number-at value) (every 'holds *assumptions*)) (return-from is-filled-where-zero t)))))
+        (look letters)))))
+
 ; Letters have values at some points, where the formula and the number have to agree. What is found for positive ones
 ; often holds for all; only otherwise somebody is asked.
 (defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)))
@@ -501,7 +522,7 @@
           ((and (is-call e 'mexpt) (is-rational (caddr e)) (is-call (cadr e) 'mplus))
            (let ((product (attempted '$factor (cadr e))))
              (if (every #'is-square (factors-in product)) (raised product (caddr e)) e)))
-          (t (simplifya (cons (list (caar e)) (mapcar 'with-roots-of-squares (cdr e))) nil)))))
+          (t (with-parts 'with-roots-of-squares e)))))
 
 ; One that is real in all its parts comes before any other.
 (defun integral-that-agrees (f x from to)

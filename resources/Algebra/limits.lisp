@@ -17,7 +17,7 @@
          (let ((sign (lasting-sign (cadr f))) (count (maxima-substitute i x (caddr f))))
            (unless (eql sign 1) (be-whole x))
            (if (and (eql sign -1) (integerp count)) (times (expt -1 (mod count 2)) (raised (difference (cadr f)) (caddr f))) f)))
-        (t (simplifya (cons (list (caar f)) (mapcar (lambda (part) (with-sign-of-turn part x i)) (cdr f))) nil))))
+        (t (with-parts (lambda (part) (with-sign-of-turn part x i)) f))))
 (know-name '|Direction|)
 (defun side-of (options)
   (let* ((option (find (variable-of '|Direction|) options :key (lambda (o) (and (consp o) (cadr o)))))
@@ -53,13 +53,15 @@
       t)
     is-there))
 
+; The first call of one of these functions that x stands in.
+(defun part-with (f x &rest functions)
+  (unless (or (atom f) (freeof x f))
+    (if (apply 'is-call f functions) f (some (lambda (part) (apply 'part-with part x functions)) (cdr f)))))
 (defun one-limit (f x at side)
   (cond ((member at '($inf $minf)) (setq f (branch-far-out f x at)))
         ((and (real-at at) (has-known-turns f x)) (setq f (branch-beside f x at (if (eq side '$minus) -1 1)))))
-  (let ((step (step-in f x))) (if step (limit-beside-step step f x at side) (smooth-limit f x at side))))
+  (let ((step (part-with f x '$floor '$ceiling '%round))) (if step (limit-beside-step step f x at side) (smooth-limit f x at side))))
 ; floor(x) is x and some letter that is never large: floor(x)/x has the limit that it has for any letter.
-(defun step-in (f x)
-  (unless (or (atom f) (freeof x f)) (if (is-call f '$floor '$ceiling '%round) f (some (lambda (part) (step-in part x)) (cdr f)))))
 (defun limit-beside-step (step f x at side)
   (let ((letter (letter-for step)) (value nil))
     (catch 'asked (catch 'refused (setq value (one-limit (resimplify (put-letter step (plus (cadr step) letter) f)) x at side))))
@@ -101,13 +103,11 @@
 ; Maxima says that x^(2 + sin(x)) has none, which lies between x and x^3, and goes where both go.
 (defun limit-between (f x at side)
   (let* ((place (case at ($inf x) ($minf (times -1 x)) (t (plus at (divided (if (eq side '$minus) -1 1) x)))))
-         (f (maxima-substitute place x f)) (swing (swing-in f x)) (letter (letter-for (list f))) (steady (and swing (put-letter swing letter f)))
+         (f (maxima-substitute place x f)) (swing (part-with f x '%sin '%cos)) (letter (letter-for (list f))) (steady (and swing (put-letter swing letter f)))
          (*assumptions* (list* (call-of 'mgreaterp x 10) (call-of 'mgreaterp letter -1) (call-of 'mlessp letter 1) *assumptions*)))
     (when (and steady (lasting-sign ($diff steady letter)))
       (flet ((end (value) (unless-refused (one-limit (maxima-substitute value letter steady) x '$inf nil))))
         (let ((low (end -1))) (and low (is-one-value low (end 1)) low))))))
-(defun swing-in (f x)
-  (unless (or (atom f) (freeof x f)) (if (is-call f '%sin '%cos) f (some (lambda (part) (swing-in part x)) (cdr f)))))
 ; Nor has sqrt(a x^2) - 2 x one for it, without a question for a.
 (defun has-limit-for-some (f x at side)
   (let ((letters (remove x (variables-in (make-list-of (list f at))))) (found nil))
@@ -155,7 +155,7 @@
             (cond ((null target))
                   ((member target '($inf $minf))
                    (when values
-                     (if (and (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values)) (or (null (swing-in f x)) (moves-on f x at side)))
+                     (if (and (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values)) (or (null (part-with f x '%sin '%cos)) (moves-on f x at side)))
                          (incf good) (incf bad))))
                   ((cdr nearest)
                    (destructuring-bind (far near) (mapcar (lambda (v) (abs (- v target))) nearest)

@@ -29,7 +29,7 @@
                 ((is-call f '$max '$min)
                  (let ((values (mapcar #'value (cdr f))))
                    (if (member nil values) f (part (nth (position (reduce (if (is-call f '$max) 'max 'min) values) values) (cdr f))))))
-                ((null inside) (simplifya (cons (list (caar f)) (mapcar #'part (cdr f))) nil))
+                ((null inside) (with-parts #'part f))
                 (t (case (caar f)
                      (mabs (if (< inside 0) (times -1 (part (cadr f))) (part (cadr f))))
                      (%signum (round (signum inside)))

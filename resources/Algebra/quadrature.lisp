@@ -235,24 +235,3 @@
 (defun without-rests (sums)
   (let ((size (reduce 'max sums :key 'abs)))
     (loop for former = nil then sum for sum in sums unless (and former (is-near sum former 1d-15 size)) collect sum)))
-
-; From 0 to pi, that of cos(n x) cos(x) is 0 for a whole n, but for n = 1. This the formula for any n tells, which has no value there.
-(defun integral-with-whole-letters (f x from to)
-  (let ((letters (remove-if-not (lambda (v) (attempted '$featurep v '$integer)) (variables-in f))) (value nil))
-    (when (and letters (or (has-angle f x) (involves f '$%i)))
-      (dolist (letter letters) (attempted '$remove letter '$integer))
-      (unwind-protect (catch 'asked (catch 'refused (setq value (integral-with-letters f x from to)))) (mapc 'be-whole letters))
-      (when value
-        (let* ((whole (simplest (resimplify (or (attempted '$demoivre ($expand value)) value))))
-               (divisors (remove-duplicates (mapcan (lambda (e) (copy-list (factors-in ($factor e)))) (parts-below value)) :test 'alike1))
-               (others (remove-if-not (lambda (e) (is-filled-where-zero e whole letters)) divisors)))
-          (when others (note "others-where" (from-maxima (product-of-all others))))
-          whole)))))
-(defun parts-below (e) (unless (atom e) (append (and (is-negative-power e) (list (cadr e))) (mapcan 'parts-below (cdr e)))))
-(defun is-filled-where-zero (e value letters)
-  (at-points (variables-in (make-list-of (list e value))) 1
-    (lambda ()
-      (labels ((look (letters)
-                 (if letters (loop for i from -6 to 6 do (with-value ((car letters) (float i 1d0)) (look (cdr letters))))
-                     (when (and (eql (number-at e) 0d0) (number-at value) (every 'holds *assumptions*)) (return-from is-filled-where-zero t)))))
-        (look letters)))))

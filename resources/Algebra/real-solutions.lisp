@@ -31,7 +31,7 @@
   (labels ((join (e)
              (cond ((atom e) e)
                    ((is-number-raised e) (raised '$%e (times (call-of '%log (cadr e)) (join (caddr e)))))
-                   (t (simplifya (cons (list (caar e)) (mapcar #'join (cdr e))) nil)))))
+                   (t (with-parts #'join e)))))
     (if (has-number-raised e) (join (with-powers-inside e)) e)))
 
 ; As far as one can see where the letters are some numbers. ln(x^2) = a has a negative solution, too.
@@ -291,7 +291,7 @@
 (defun with-letter-for-radicals (e base root degree)
   (cond ((atom e) e)
         ((and (is-radical e) (alike1 (cadr e) base)) (raised root (* degree (fraction-from (caddr e)))))
-        (t (simplifya (cons (list (caar e)) (mapcar (lambda (part) (with-letter-for-radicals part base root degree)) (cdr e))) nil))))
+        (t (with-parts (lambda (part) (with-letter-for-radicals part base root degree)) e))))
 
 (defun period-constants (e &optional found)
   (cond ((atom e) (if (and (symbolp e) e (> (length (symbol-name e)) 2) (string= "$%Z" (subseq (symbol-name e) 0 3))) (adjoin e found) found))

@@ -54,7 +54,7 @@
         ((and (is-call e '%atan2 '$atan2) (is-call (cadr e) '%sin) (alike1 (caddr e) (call-of '%cos (cadadr e)))) (cadadr e))
         ((and (is-call e 'mexpt) (is-call (cadr e) 'mexpt) (integerp (caddr (cadr e))))
          (raised (with-plain-powers (cadr (cadr e))) (times (caddr (cadr e)) (caddr e))))
-        (t (simplifya (cons (list (caar e)) (mapcar 'with-plain-powers (cdr e))) nil))))
+        (t (with-parts 'with-plain-powers e))))
 
 (defun is-sum-for-all (value f k from to operation)
   (or (is-sum value f k from to operation nil)
