@@ -26,15 +26,9 @@
         (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
              (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
-             (when (and (is-variable to) (integerp from)) (look-at-first-sums value f k from to))
              (mapc 'be-whole (variables-in (make-list-of (list from to)))) ; so that (-1)^(2 m) is 1
              (with-first-places (resimplify (maxima-substitute to n value)) 'sum-of f k from to)))))
 
-; That of (-1)^k binomial(n, k) from 0 to n is 0, but for n = 0.
-(defun look-at-first-sums (value f k from to)
-  (loop for n from (max 0 (1- from)) to (1+ from)
-        when (eq 'no (compare-values (or (attempt (maxima-substitute n to value)) '$und) (sum-of-all (terms-of (maxima-substitute n to f) k from n))))
-          do (note "others-where" (from-maxima (difference to n)))))
 (defun closed-sum (f k from to)
   (or (closed-sum-of-all f k from to)
       (let ((terms ($expand f)))
@@ -76,14 +70,14 @@
         only-positive))
     (and (> good 0) (= bad 0))))
 
-; That of (-1)^k k binomial(n, k) up to n is 0, but for n = 1.
+; That of (-1)^k k binomial(n, k) up to n is 0, but for n = 1. That of nothing is 0, too.
 (defun with-first-places (value one f k from to &aux (n (variables-in to)))
   (when (and (integerp from) n (null (cdr n)))
     (flet ((is-other (place)
              (let ((last (maxima-substitute place (car n) to)) (there (attempt (plain (maxima-substitute place (car n) value)))))
-               (and there (integerp last) (<= from last) (with-value ((car n) (float place 1d0)) (every 'holds *assumptions*))
+               (and there (integerp last) (<= (1- from) last) (with-value ((car n) (float place 1d0)) (every 'holds *assumptions*))
                     (eq (compare-values there (unless-refused (funcall one (maxima-substitute place (car n) f) k from last))) 'no)))))
-      (let ((others (loop for place from (max from 0) repeat 3 when (is-other place) collect (difference (car n) place))))
+      (let ((others (loop for place from (max (1- from) 0) repeat 4 when (is-other place) collect (difference (car n) place))))
         (when others (note "others-where" (from-maxima (product-of-all others)))))))
   value)
 
