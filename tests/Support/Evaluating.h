@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Expressions/ParseExpr.h"
+#include "Foundation/InternedStrings.h"
 #include "Foundation/ProgramState.h"
 #include "Kernels/Evaluation.h"
 #include "Kernels/KernelService.h"
@@ -14,9 +15,21 @@
 #include "Support/NotebookScript.h"
 #include "Support/Patience.h"
 
+#include <gtest/gtest.h>
+
 #include <chrono>
 
 namespace test {
+
+// Ends the kernel after each test: the next one knows none of its letters.
+class FreshKernels : public testing::EmptyTestEventListener
+{
+    void OnTestEnd(testing::TestInfo const&) override
+    {
+        if (Kernel* const kernel = FindKernel(InternText("Local"), Launch::Never))
+            QuitKernel(*kernel, true);
+    }
+};
 
 inline void connectKernels()
 {
@@ -24,6 +37,7 @@ inline void connectKernels()
     static const bool isConnected = [] {
         GetStartupDirectories().executable = programPath("QuorKernel");
         InitEvaluation();
+        testing::UnitTest::GetInstance()->listeners().Append(new FreshKernels);
         ApplyGlobalOptionChanges(SetCellStyleDouble(
             GetGlobalCellStyle(), StyleOption::DynamicEvaluationTimeout, double(Patience.count())));
         return true;
