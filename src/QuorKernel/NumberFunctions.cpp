@@ -651,25 +651,30 @@ ExprRef raiseE(ExprObject const* call, EvaluationData& data)
                                                           : entryByEntry<applyFunction<std::exp>>(call, data);
 }
 
-// |x|, and the determinant of a matrix.
+// Columns with names above them are no vectors.
+bool isMeasured(ExprObject const* value)
+{
+    return value->isList() && HeadingCount(value) > 0;
+}
+
+// |x|, the length of a vector, and the determinant of a matrix.
 ExprRef evaluateBars(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1)
         return nullptr;
     ExprObject const* const value = call->part(1);
-    return Evaluate(MakeFunctionExpr(isTable(value) ? "Det" : "Abs", ExprRef(value)).get());
+    const bool isSingle = !value->isList() || isMeasured(value),
+               hasColumns = isTable(value) && value->part(1)->length() > 1;
+    char const* const function = hasColumns ? "Det" : isSingle ? "Abs" : "Norm";
+    return Evaluate(MakeFunctionExpr(function, ExprRef(value)).get());
 }
 
-// a × b and a · b, which the algebra tells from a b where they are vectors. Columns of measured values, with
-// names above them, are none.
+// a × b and a · b, which the algebra tells from a b where they are vectors.
 ExprRef multiplyBySign(ExprObject const* call, EvaluationData&)
 {
     const std::vector<ExprRef> factors = ArgumentsOf(call);
-    const auto isMeasured = [](ExprRef const& factor) {
-        return factor->isList() && HeadingCount(factor.get()) > 0;
-    };
     const auto mayBeList = [](ExprRef const& factor) { return factor->isList() || isOpen(factor.get()); };
-    return std::ranges::any_of(factors, mayBeList) && std::ranges::none_of(factors, isMeasured)
+    return std::ranges::any_of(factors, mayBeList) && std::ranges::none_of(factors, isMeasured, &ExprRef::get)
                ? nullptr
                : Evaluate(MakeFunctionExpr(Symbol::Times, std::span(factors)).get());
 }
