@@ -4,6 +4,7 @@
 #include "Expressions/Evaluation/EvaluatorFunctions.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Expressions/Text/OperatorForms.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/Functions.h"
@@ -236,7 +237,7 @@ ExprRef refuseFunction(ExprObject const* target, ExprObject const* call)
 void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
 {
     const std::vector<ExprRef> letters = ArgumentsOf(target);
-    if (IsNameWithIndex(target) || !target->head()->isSymbol() ||
+    if (IsNameWithIndex(target) || !target->head()->isSymbol() || HasOperatorForm(target->head()) ||
         !std::ranges::all_of(letters, &ExprObject::isSymbol, &ExprRef::get) ||
         !ContainsAnyLetter(value, letters))
         return;
