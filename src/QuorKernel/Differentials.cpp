@@ -16,11 +16,23 @@
 
 namespace {
 
-// The x of dx; null for any other name, and for one that has a value.
+// Whether it is a name that may stand for an unknown function: y, and y₁.
+bool isUnknown(ExprObject const* formula)
+{
+    const ExprRef name = VariableNamed(formula);
+    return name && !Kernel::running().values.get(name.get()).expression;
+}
+
+// The x of dx, and x₁ of dx₁; null for any other name, and for one that has a value.
 ExprRef letterOf(ExprObject const* differential)
 {
-    if (!differential->isSymbol() || Kernel::running().values.get(differential).expression)
+    if (!isUnknown(differential))
         return nullptr;
+    if (!differential->isSymbol()) {
+        std::vector<ExprRef> parts = ArgumentsOf(differential);
+        parts.front() = letterOf(parts.front().get());
+        return parts.front() ? MakeFunctionExpr(differential->head(), std::span(parts)) : nullptr;
+    }
     std::string name = differential->text();
     const std::size_t sign = name.rfind('`') + 1;
     if (name.size() < sign + 2 || name[sign] != 'd')
@@ -85,11 +97,11 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
 {
     if (formula == letter)
         return true;
-    if (formula->isSymbol()) {
-        if (std::ranges::find(seen, ExprRef(formula)) != seen.end())
+    if (const ExprRef name = VariableNamed(formula)) {
+        if (std::ranges::find(seen, name) != seen.end())
             return false;
-        seen.emplace_back(formula);
-        const SymbolValues::Value value = Kernel::running().values.get(formula);
+        seen.push_back(name);
+        const SymbolValues::Value value = Kernel::running().values.get(name.get());
         return value.expression && !value.isData &&
                (value.isFunction() || dependsOn(letter, value.expression.get(), seen));
     }
@@ -189,8 +201,8 @@ private:
 
 ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef const& function)
 {
-    if (function->isSymbol() && function != letter) {
-        const SymbolValues::Value value = Kernel::running().values.get(function.get());
+    if (const ExprRef name = VariableNamed(function.get()); name && function != letter) {
+        const SymbolValues::Value value = Kernel::running().values.get(name.get());
         if (!value.expression || value.isFunction())
             return MakeFunctionExpr(MakeFunctionExpr(MakeFunctionExpr("Derivative", order), function),
                                     letter);
