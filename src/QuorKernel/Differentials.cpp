@@ -187,7 +187,8 @@ private:
         if (begin == end)
             return false;
         const ExprRef function = productOf(std::span(begin, end));
-        if (!depends(function))
+        // d²y/dx², also where d is a diameter. For dy/dx, the names say it.
+        if (!(divisor.order > 1 && isUnknown(function.get())) && !depends(function))
             return false;
         *(sign.base() - 1) = DerivativeBy(letter.get(), order, function);
         factors.erase(sign.base(), std::max(end, line + 1));
