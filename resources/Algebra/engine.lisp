@@ -638,8 +638,17 @@
         ((is-unknown-function expression)
          (cons (car expression) (mapcar (lambda (given) (if (is-call given 'rat 'mlist) (to-decimals given) given)) (cdr expression))))
         ((is-call expression 'mtimes) ; a minus is a sign, and no number
-         (product-of-all (mapcar (lambda (factor) (if (eql factor -1) -1 (to-decimals factor))) (with-powers-collected (cdr expression)))))
+         (let ((whole (with-number-inside expression)))
+           (if (is-call whole 'mtimes)
+               (product-of-all (mapcar (lambda (factor) (if (eql factor -1) -1 (to-decimals factor))) (with-powers-collected (cdr whole))))
+               (to-decimals whole))))
         (t (with-parts 'to-decimals expression))))
+; Sums of decimals have large whole numbers: -3*^-21 (8*^21 y - 2*^22) is 60 - 24 y. In 0.5 (x + 2), x has none.
+(defun with-number-inside (product)
+  (flet ((number-in (e) (product-of-all (remove-if 'has-letters (factors-in e)))))
+    (let* ((number (number-in product)) (others (remove-if-not 'has-letters (cdr product))) (sums (remove-if-not (lambda (e) (is-call e 'mplus)) others)))
+      (if (or (integerp number) (null sums) (cdr sums) (some (lambda (term) (member (number-in term) '(1 -1))) (cdar sums))) product
+          (product-of-all (cons (sum-of-all (mapcar (lambda (term) (times number term)) (cdar sums))) (remove (car sums) others)))))))
 ; A square root has a sign of its own.
 (defun is-plain-exponent (x) (or (integerp x) (and (is-call x 'rat) (= (caddr x) 2) (= (abs (cadr x)) 1))))
 (defun is-unit (expression) (member expression '($%i $inf $minf $infinity $und $ind t nil)))
