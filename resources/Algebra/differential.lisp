@@ -89,7 +89,7 @@
 ; negative k.
 (defun is-solution-of-differential (rule name value x)
   (let ((share (share-that-solves rule name value x)))
-    (when (or (< 0 share 1) (and (= share 1) (or (ends-later rule name value x) (< (share-that-solves rule name value x :only-positive nil) 1))))
+    (when (or (< 0 share 1) (and (= share 1) (or (ends-later rule name value x) (< (share-that-solves rule name (with-negative-constants value) x :only-positive nil) 1))))
       (note "conditional"))
     (> share 0)))
 ; The vessel may take 40 seconds.
