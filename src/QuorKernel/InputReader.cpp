@@ -534,7 +534,7 @@ std::size_t commaInRoundBrackets(std::string_view source)
                       isThere ? Told("There is no place for a comma here. A list has braces, {1, 2}, a "
                                      "function square brackets, f[1, 2], and a number a point: 3.5.")
                       : source.find('|') != source.npos && source.find("||") == source.npos
-                          ? Told("An absolute value is written Abs[x].")
+                          ? Told("An absolute value is written Abs[x], and the length of a vector Norm[v].")
                       : hasSignOfResult(source)
                           ? Told("The expression is incomplete. A result needs no =, only Shift-Return.")
                           : Told("The expression is incomplete, or cannot be read here.")};
