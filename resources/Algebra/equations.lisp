@@ -21,7 +21,7 @@
 (defun unknowns-of (unknowns equations)
   (let ((named (cond ((null unknowns) nil) ((is-list unknowns) (cdr unknowns)) (t (list unknowns))))
         (letters (variables-in (make-list-of equations))))
-    (cond ((null named) (if (= (length letters) (length equations)) (reverse letters) (refuse-unnamed letters)))
+    (cond ((null named) (if (member (length letters) (list 1 (length equations))) (reverse letters) (refuse-unnamed letters)))
           ((and letters (every (lambda (x) (freeof x (make-list-of equations))) named)) ; b = 0 says nothing of x
            (refuse "unknown-absent" (from-maxima (car named))))
           (t named))))
