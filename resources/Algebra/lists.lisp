@@ -137,6 +137,7 @@
   (multiple-value-bind (rows pivots divisor) (row-reduced (make-list-of (mapcar (lambda (row e) (append row (list e))) (cdr m) (cdr b))))
     (when (member (width-of m) pivots)
       (if (can-be-zero divisor) (refuse "others-where" (from-maxima (simplest divisor))) (refuse "nosolution")))
+    (when (< (length pivots) (width-of m)) (note "many"))
     (let ((vector (loop repeat (width-of m) collect 0)))
       (loop for pivot in pivots for row in rows do (setf (nth pivot vector) (car (last row))))
       (for-most-letters (make-list-of vector) divisor))))

@@ -253,6 +253,7 @@ constexpr MessageText messages[] = {
     {"inverse", "This is the remainder of a fraction. The inverse among whole numbers is {1}."},
     {"letters", "{1} has no letter to be found. Clear[a] takes the value of a letter away."},
     {"list", "This needs a list of values: {1, 2, 6}."},
+    {"many", "This is one of many solutions."},
     {"memory", "This ended without an answer. It may take too much memory."},
     {"noantiderivative", "No formula is known that has this derivative."},
     {"noderivative", "No derivative is known for this."},
