@@ -117,11 +117,18 @@ Remark remarkOnSpelling(std::string const& name)
     return {"brackets", Told("What a function is given stands in brackets: {1}.", {call})};
 }
 
-// One that is calculated with: sin² x, or 2 x after x(t) = t^2.
-Remark remarkOnFunction()
+// One that is calculated with: sin² x, or 2 x after x(t) = t^2. Two that are alike have no name here.
+Remark remarkOnFunction(ExprObject const* function)
 {
-    Remark remark = remarkOnSpelling("f");
-    remark.text += ' ' + Told("Clear[f] makes a letter of f again.");
+    SymbolValues const& values = Kernel::running().values;
+    std::vector<ExprRef> names = ArgumentsOf(values.namesWithValues().get());
+    std::erase_if(names, [&](ExprRef const& name) {
+        return values.get(MakeSymbolExpr(name->text()).get()).expression != function;
+    });
+    if (names.size() != 1)
+        return remarkOnSpelling("f");
+    Remark remark = remarkOnSpelling(names[0]->text());
+    remark.text += ' ' + Told("Clear[{1}] makes a letter of {1} again.", {names[0]->text()});
     return remark;
 }
 
@@ -175,7 +182,7 @@ std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
 {
     for (ExprRef const& operand : ArgumentsOf(calculation)) {
         if (operand->isCallOf(Symbol::Function))
-            return remarkOnFunction();
+            return remarkOnFunction(operand.get());
         if (operand->isString() && !IsGap(operand))
             return Remark{"text", Told("{1} is a text, which can't be calculated with. Copy the columns of a "
                                        "table without the names above them.",
@@ -599,12 +606,12 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
         return remark;
     if (isCalculation(formula) && joinsConditions(formula))
         return remarkOnConditions();
-    const auto isFunction = [](ExprRef const& factor) { return factor->isCallOf(Symbol::Function); };
-    if (formula->isCallOf(Symbol::Times) && std::ranges::any_of(ArgumentsOf(formula), isFunction))
-        return remarkOnFunction();
-    for (int i = 1; i <= formula->length(); ++i)
+    for (int i = 1; i <= formula->length(); ++i) {
+        if (formula->isCallOf(Symbol::Times) && formula->part(i)->isCallOf(Symbol::Function))
+            return remarkOnFunction(formula->part(i));
         if (std::optional<Remark> remark = RemarkOnRefused(formula->part(i)))
             return remark;
+    }
     return std::nullopt;
 }
 
