@@ -677,11 +677,13 @@
                      ((> digits most-digits) (return (if (< (size-in-bits value) (- digits)) 0 value))))
                (setq former value)))))
 ; The angle of a root of a negative number comes with a root of 3.
-; Parts come first: of roots within roots maxima takes seconds to find them at once.
+; Parts come first: of roots within roots maxima takes seconds to find them at once, and of arcsin(-10^15) for ever.
 (defun as-bigfloat (e)
-  (let ((value ($bfloat e)))
-    (if (is-call value 'bigfloat) value
-        ($bfloat ($rectform (if (is-call value 'mplus 'mtimes 'mexpt) (with-parts 'as-bigfloat value) value))))))
+  (let ((value ($bfloat (cond ((is-call e 'mplus 'mtimes) (with-parts 'as-bigfloat e))
+                              ((is-call e 'mexpt) (raised (as-bigfloat (cadr e)) (if (is-rational (caddr e)) (caddr e) (as-bigfloat (caddr e)))))
+                              ((and (consp e) (get (caar e) 'calculation)) (call-of (caar e) (as-bigfloat (cadr e))))
+                              (t e)))))
+    (if (is-call value 'bigfloat) value ($bfloat ($rectform value)))))
 ; A real number that comes of complex ones has an imaginary part of nothing but last digits, which more digits change.
 (defun without-noise (value former)
   (flet ((part (x before) (if (or (eql x 0) (> (+ 9 (size-in-bits (difference x before))) (size-in-bits x))) 0 x)))

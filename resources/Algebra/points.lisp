@@ -253,20 +253,20 @@
   (let ((more (loop for fact in *assumptions* when (some (lambda (letter) (involves fact letter)) letters)
                     append (remove-if (lambda (letter) (or (member letter letters) (get letter 'point))) (variables-in fact)))))
     (if more (with-bound-letters (append letters (remove-duplicates more))) letters)))
-; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then one letter at a time
-; is, so that any two of them have had all signs beside each other, and any product, as a b c/(d g), has had both. All others
-; are by chance, as also where the assumptions hold for no positive ones. What is said to be a whole number is one.
+; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then up to five letters have
+; all signs beside each other: sqrt(a b c d) is sqrt(a) sqrt(b c d) but where both a and b c d are negative. All others are by chance, as
+; also where the assumptions hold for no positive ones. What is said to be a whole number is one.
 (defun at-points (letters count function &optional only-positive &aux (variables (with-bound-letters letters)))
   (let* ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0)
-         (turns (* 2 (ceiling (max 4 (length variables)) 2))) ; with an odd number of them a b c would stay positive
-         (count (if (or only-positive (< count 8)) count (max count (* 2 turns)))) (half (ceiling count 2))
+         (half (ceiling count 2)) (patterns (1- (expt 2 (min 5 (length variables)))))
+         (count (if (or only-positive (< count 8)) count (max count (+ half patterns))))
          (are-whole (mapcar (lambda (v) (attempted '$featurep v '$integer)) variables))
          (ends (mapcar (lambda (v) (ends-in *assumptions* v)) variables)))
     (flet ((is-positive (i)
-             (let ((is-early (< tries (+ done 10))))
-               (cond ((and is-early (or only-positive (< done half))))
-                     ((and is-early (< done (+ half turns))) (= i (mod tries turns)))
-                     (t (< (next-random) 0.5d0))))))
+             (cond ((>= tries (+ done 10)) (< (next-random) 0.5d0))
+                   ((or only-positive (< done half)))
+                   ((nthcdr 5 variables) (< (next-random) 0.5d0))
+                   (t (not (logbitp i (1+ (mod (- done half) patterns))))))))
       (unwind-protect
            (loop while (and (< done count) (< tries (* 20 count)))
                  do (incf tries)
