@@ -212,15 +212,20 @@
           (dolist (call partial) (prepare-derivatives call (1- depth))))))
     (dolist (part (cdr expression)) (prepare-derivatives part depth))))
 
-; The shortest fraction within the accuracy of the number: 0.1 is 1/10. Signs wait, since Debian's Lisp fails to take -2^63 from
-; another negative number, and -0.0007 begins with that.
+; 0.1 is 1/10, as is all that has up to 15 digits. Of others, such as 0.3333333333333333, it is the shortest fraction within the
+; accuracy of the number. Signs wait, since Debian's Lisp fails to take -2^63 from another negative number, and -0.0007 begins with that.
 (defun fraction-of (number)
-  (let* ((exact (rational (abs number))) (x exact) (limit (* exact (expt 10 -15))) (p0 0) (q0 1) (p1 1) (q1 0))
-    (if (zerop exact) 0
-        (loop
-          (let* ((whole (floor x)) (p (+ (* whole p1) p0)) (q (+ (* whole q1) q0)))
-            (when (<= (abs (- (/ p q) exact)) limit) (return (number-of (if (minusp number) (- (/ p q)) (/ p q)))))
-            (setq x (/ 1 (- x whole)) p0 p1 q0 q1 p1 p q1 q))))))
+  (let* ((exact (rational (abs number))) (fraction (if (zerop exact) 0 (or (decimal-fraction exact) (shortest-fraction exact)))))
+    (number-of (if (minusp number) (- fraction) fraction))))
+(defun decimal-fraction (exact)
+  (let* ((unit (expt 10 (- 14 (floor (log exact 10))))) (near (/ (round (* exact unit)) unit)))
+    (and (<= (abs (- near exact)) (/ exact (expt 2 53))) near)))
+(defun shortest-fraction (exact)
+  (let ((x exact) (limit (* exact (expt 10 -15))) (p0 0) (q0 1) (p1 1) (q1 0))
+    (loop
+      (let* ((whole (floor x)) (p (+ (* whole p1) p0)) (q (+ (* whole q1) q0)))
+        (when (<= (abs (- (/ p q) exact)) limit) (return (/ p q)))
+        (setq x (/ 1 (- x whole)) p0 p1 q0 q1 p1 p q1 q)))))
 (defun number-of (fraction)
   (if (integerp fraction) fraction (list '(rat simp) (numerator fraction) (denominator fraction))))
 (defun fraction-from (number) (if (integerp number) number (/ (cadr number) (caddr number))))
