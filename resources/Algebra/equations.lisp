@@ -346,7 +346,7 @@
 ; Where maxima has only approached a number, it writes a fraction. More digits than doubles have tell.
 (defun is-exact (equations unknowns values letters)
   (or (some 'holds-double values)
-      (let* ((known (points-of (append letters (period-constants (make-list-of values)))))
+      (let* ((known (points-of (make-list-of (append letters values))))
              (points (append (mapcar (lambda (u value) (cons u (with-many-digits value known))) unknowns values) known)))
         (every (lambda (e)
                  (let ((size (max (magnitude-of (cadr e)) (magnitude-of (caddr e))))) (or (zerop size) (in-many-digits (cadr e) (caddr e) points size))))

@@ -54,8 +54,11 @@
                   (number-at ($float ($bfloat (sublis points expression)))))))
       (fpprec1 nil 16))))
 (defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
-(defun with-points (e)
-  (sublis (mapcar (lambda (v) (cons v (fraction-of (get v 'point)))) (variables-in e)) e))
+(defun with-points (e) (sublis (points-of e) e))
+; What its letters are there, also those for any number.
+(defun points-of (e)
+  (loop for letter in (cdr ($listofvars e))
+        when (or (is-variable letter) (index-of-constant letter)) collect (cons letter (fraction-of (calculate letter)))))
 
 ; How large the parts are of which a value comes: what is small beside that may be nothing but lost digits. No number
 ; is small by itself, since atoms and stars are measured in the same units.
@@ -315,7 +318,7 @@
              ; Next to e^200, of which 100 digits leave little, two doubles may be equal by chance.
              (let* ((distance (abs (- x y))) (size (max (magnitude-of a) (magnitude-of b)))
                     (is-close (or (is-near x y tolerance) (<= distance (* 1d-13 size))))
-                    (answer (if has-more-digits (in-many-digits a b (points-of variables) (max distance (* 1d-80 size))) 'unknown)))
+                    (answer (if has-more-digits (in-many-digits a b (points-of (list '(mlist) a b)) (max distance (* 1d-80 size))) 'unknown)))
                (when (eq answer 'unknown) (setq has-more-digits nil answer is-close))
                answer)))
       (flet ((look ()
@@ -341,7 +344,6 @@
     (fpprec1 nil 100)
     (unwind-protect (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
       (fpprec1 nil 16))))
-(defun points-of (letters) (mapcar (lambda (l) (cons l (fraction-of (calculate l)))) letters))
 ; Also some turns away where there are angles: arctan(tan(x/2)) is x/2 up to pi, and sqrt(1 + cos(x)) has a cosine for as long, as sqrt(e^(i x)) has.
 (defun are-same (a b &rest options)
   (let ((both (list '(mlist) a b)))

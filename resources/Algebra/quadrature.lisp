@@ -101,7 +101,7 @@
           (cond ((and sure (not (and value (is-near value sure 1d-12)))) #'long)
                 (beside #'short)))))))
 (defun value-of-many-digits (f)
-  (let ((value (with-many-digits f (points-of (variables-in f))))) (and value (real-at (attempted '$float value)))))
+  (let ((value (with-many-digits f (points-of f)))) (and value (real-at (attempted '$float value)))))
 (defun piece-of-integral (f x from to)
   (let* ((a (real-at from)) (b (real-at to)) (close (* 1d-2 (- b a)))
          (behind-a (beside-end f x from (* 1d-7 close))) (before-b (beside-end f x to (* -1d-7 close))))

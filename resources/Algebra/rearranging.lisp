@@ -351,14 +351,16 @@
       (plain ($ratexpand x))
       (let* ((sums (and (has-noun x '%log) (let (($logexpand '$super)) (resimplify x)))) ($expop 1000) ($expon 1000))
         ($expand (if (and sums (are-same x sums)) sums x)))))
-(define |Factor| (x) (if (and (integerp x) (> (abs x) 1)) (factored-number x) ($factor x)))
+(define |Factor| (x) (if (and (integerp x) (> (abs x) 1)) (factored-number x) (rewritten '$factor x)))
 ; 360 = 2^3 3^2 5 stays written so.
 (defun factored-number (n)
   (let ((factors (mapcar 'cdr (cdr ($ifactors (abs n))))))
     (if (and (null (cdr factors)) (eql (cadar factors) 1)) n
         (cons '(factored) (append (when (< n 0) '((-1 1))) factors)))))
-(define |Together| (x) ($factor ($ratsimp x)))
-(define |Cancel| (x) ($ratsimp x))
+; Maxima's ways make -ln(x) of ln(1/x), and x of arcsin(sin(x)).
+(defun rewritten (way x) (let ((other (funcall way x))) (if (eq (compare-values x other) 'no) x other)))
+(define |Together| (x) (rewritten (lambda (x) ($factor ($ratsimp x))) x))
+(define |Cancel| (x) (rewritten '$ratsimp x))
 (define |Apart| (x &optional variable)
   (let ((by (or variable (car (last (variables-in x)))))) (if by ($partfrac x by) x)))
 (define |Collect| (x variable)
@@ -373,9 +375,8 @@
   (cond ((freeof variable x) t) ((atom x) t)
         ((is-call x 'mplus 'mtimes) (every (lambda (part) (is-polynomial part variable)) (cdr x)))
         ((is-call x 'mexpt) (and (integerp (caddr x)) (> (caddr x) 0) (is-polynomial (cadr x) variable)))))
-(define |TrigExpand| (x) (let (($trigexpandtimes t)) ($expand ($trigexpand x))))
-; Maxima's own takes arcsin(sin(x)) for x.
-(define |TrigReduce| (x) (let ((reduced ($trigreduce x))) (if (eq (compare-values x reduced) 'no) x reduced)))
+(define |TrigExpand| (x) (let (($trigexpandtimes t)) (rewritten (lambda (x) ($expand ($trigexpand x))) x)))
+(define |TrigReduce| (x) (rewritten '$trigreduce x))
 (define |Numerator| (x) ($num x))
 (define |Denominator| (x) ($denom x))
 ; Of a series those terms that it has up to this power: O(x)^3 says nothing of x^2, but all of x^3.
