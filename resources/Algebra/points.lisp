@@ -312,24 +312,23 @@
 ; Whether two expressions have the same values: yes, no, or nil where there are none. At points where both have one.
 ; Where doubles differ, they may have lost their digits, or not show how 1 + 10^-10 |x| differs from 1 + 10^-10 x: more
 ; digits tell. Special functions have no more, and the tolerance is theirs.
-(defun compare-values (a b &key only-positive (tolerance 1d-7) is-far)
-  (let ((same 0) (other 0) (variables (variables-in b (variables-in a))) (has-more-digits (not (or (is-special a) (is-special b)))))
+(defun compare-values (a b &key only-positive (tolerance 1d-7) &aux (both (list '(mlist) a b)) (variables (variables-in both)) (jumps (can-jump both)))
+  (let ((same 0) (other 0) (has-more-digits (not (is-special both))))
     (flet ((is-same (x y)
              ; Next to e^200, of which 100 digits leave little, two doubles may be equal by chance.
              (let* ((distance (abs (- x y))) (size (max (magnitude-of a) (magnitude-of b)))
                     (is-close (or (is-near x y tolerance) (<= distance (* 1d-13 size))))
-                    (answer (if has-more-digits (in-many-digits a b (points-of (list '(mlist) a b)) (max distance (* 1d-80 size))) 'unknown)))
+                    (answer (if has-more-digits (in-many-digits a b (points-of both) (max distance (* 1d-80 size))) 'unknown)))
                (when (eq answer 'unknown) (setq has-more-digits nil answer is-close))
                answer)))
       (flet ((look ()
                (let ((x (number-at a)) (y (number-at b)))
                  (when (and x y)
                    (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other))))))
-        (at-points variables (if (has-root-in-root (list '(mlist) a b)) 40 8) (if is-far (lambda () (some-turns-away variables #'look)) #'look) only-positive)))
+        (at-points variables (if (has-several-roots both) 40 8) (lambda () (look) (when jumps (some-turns-away variables #'look))) only-positive)))
     (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
 ; sqrt((1 + sqrt(1 - a^2))/a) is a quotient of roots wherever a lies, but for -1 < a < 0: few points would miss that.
-(defun has-root-in-root (e &optional is-inside)
-  (and (consp e) (or (and is-inside (is-radical e) (has-variables e)) (some (lambda (part) (has-root-in-root part (or is-inside (is-radical e)))) (cdr e)))))
+(defun has-several-roots (e) (cdr (remove-duplicates (remove-if-not 'has-variables (radicands-in e)) :test 'alike1)))
 ; Whether more digits of it take long, or are not to be had.
 (defun is-special (e)
   (and (consp e)
@@ -344,11 +343,8 @@
     (fpprec1 nil 100)
     (unwind-protect (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
       (fpprec1 nil 16))))
-; Also some turns away where there are angles: arctan(tan(x/2)) is x/2 up to pi, and sqrt(1 + cos(x)) has a cosine for as long, as sqrt(e^(i x)) has.
-(defun are-same (a b &rest options)
-  (let ((both (list '(mlist) a b)))
-    (and (eq (apply 'compare-values a b options) 'yes)
-         (not (and (can-jump both) (or (involves both '$%i) (has-noun both '%sin '%cos '%tan '%cot '%sec '%csc)) (eq (apply 'compare-values a b :is-far t options) 'no))))))
+(defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
+; What may differ further out: arctan(tan(x/2)) is x/2 up to pi, and ln(x/(3 - x)) is ln(x) - ln(3 - x) up to 3.
 (defun can-jump (e) (and (consp e) (or (is-call e '%atan '%asin '%acos '%log 'mabs) (is-radical e) (some 'can-jump (cdr e)))))
 
 ; How far the numbers that were found may be off: only the digits that are right are shown.

@@ -350,7 +350,7 @@
   (if (every (lambda (variable) (is-polynomial x variable)) (variables-in x))
       (plain ($ratexpand x))
       (let* ((sums (and (has-noun x '%log) (let (($logexpand '$super)) (resimplify x)))) ($expop 1000) ($expon 1000))
-        ($expand (if (and sums (are-same x sums)) sums x)))))
+        (rewritten '$expand (if (and sums (are-same x sums)) sums x)))))
 (define |Factor| (x) (if (and (integerp x) (> (abs x) 1)) (factored-number x) (rewritten '$factor x)))
 ; 360 = 2^3 3^2 5 stays written so.
 (defun factored-number (n)
