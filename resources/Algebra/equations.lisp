@@ -253,8 +253,8 @@
 ; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
 ; and others at the next, a place between is looked for.
 (defun can-hold (facts unknowns solution)
-  (let* ((whole (make-list-of solution)) (turns (period-constants whole)) (letters (append (variables-in whole) turns))
-         (is-possible (any-numbers-in whole))
+  (let* ((whole (make-list-of solution)) (turns (period-constants whole)) (is-possible (any-numbers-in whole))
+         (letters (append (set-difference (variables-in (make-list-of (append facts solution))) unknowns) turns)) ; of 0 < k L, L too
          (others (set-difference *assumptions* facts)) (former nil) (begin nil))
     (at-all-sizes letters
       (lambda ()
