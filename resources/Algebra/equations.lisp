@@ -236,11 +236,16 @@
              (and (constants-of value)
                   (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value))))))
       (when (some (lambda (solution)
-                    (or (some #'is-for-some-turns unknowns solution)
+                    (or (some #'is-for-some-turns unknowns solution) (divides-by-zero-at-some-turn equations unknowns solution)
                         (not (or (some 'constants-of solution) (holds-for-positive facts unknowns solution)))))
                   possible)
         (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
+; sin(x)/x is 0 at pi c, but for one c.
+(defun divides-by-zero-at-some-turn (equations unknowns solution &aux (turns (period-constants (make-list-of solution))))
+  (and turns (some (lambda (u) (divisors-in (make-list-of equations) u)) unknowns)
+       (loop for i from -1 to 1
+               thereis (zerop (count-of-points equations unknowns (sublis (mapcar (lambda (turn) (cons turn i)) turns) solution))))))
 ; The facts that fail for these values, or 'none without real ones.
 (defun facts-against (facts unknowns solution)
   (let ((numbers (mapcar 'sure-real-at solution)))
