@@ -281,6 +281,8 @@ constexpr MessageText messages[] = {
     {"unknown-missing", "Say for which letter this is, as in solve(a x = b, x)."},
     {"unknown-several",
      "Several equations need as many unknowns, as in solve({x + y = 3, x - y = 1}, {x, y})."},
+    {"unknown-set",
+     "{1} does not stand in this equation, perhaps since it has a value. Clear[{1}] takes that away."},
     {"unknown-wrong", "{1} is no letter that could be unknown."},
     {"unsolved", "No solution was found."},
     {"unsure", "No value could be found that is sure."},
@@ -313,11 +315,12 @@ std::string textOf(ExprObject const* argument)
 
 void report(ExprObject const* message)
 {
-    const std::string_view tag =
-        message->length() && message->part(1)->isString() ? message->text(1) : "failed";
+    std::string_view tag = message->length() && message->part(1)->isString() ? message->text(1) : "failed";
+    ExprObject const* const about = message->length() > 1 ? message->part(2) : nullptr;
+    if (tag == "unknown-absent" && Kernel::running().values.get(about).expression)
+        tag = "unknown-set"; // of x^2 = 4 an x = 3 has made 9 = 4
     auto const* const found = std::ranges::find(messages, tag, &MessageText::tag);
     const Sentence text = found == std::end(messages) ? Sentence("This can't be worked out.") : found->text;
-    ExprObject const* const about = message->length() > 1 ? message->part(2) : nullptr;
     // Values that were to be a list, as those of a cell that was not evaluated today.
     ExprObject const* const unset =
         about && (tag == "list" || tag == "unset") ? FindUnsetSymbol(about) : nullptr;
