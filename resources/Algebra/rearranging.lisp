@@ -188,8 +188,10 @@
 (setf (get '|Degree| 'constant) (list '|Degree| (divided '$%pi 180))
       (get '|GoldenRatio| 'constant) (list '|GoldenRatio| (divided (plus 1 (raised 5 '((rat simp) 1 2))) 2)))
 
-; Letters are real, so that sqrt(a^2) is |a| in the parts, too.
-(defun from-parts (function x) (simplest (mfuncall function (simplest x :ways '($with_real_roots)))))
+; Letters are real, so that sqrt(a^2) is |a| in the parts, too. Decimals need no shorter form: that of |e^(-0.4 I) + 0.7 e^(-0.8 I) + …|
+; takes seconds.
+(defun from-parts (function x &aux (value (mfuncall function (simplest x :ways '($with_real_roots)))))
+  (if (and *has-decimals* (not (has-variables value))) value (simplest value)))
 (define |Abs| (x)
   (let* ((bars (list '(mabs simp) x)) (value (if (involves x '$%i) (from-parts '$cabs x) (call-of 'mabs x))))
     (cond ((eq (compare-values value bars) 'no) bars)
