@@ -300,12 +300,12 @@
                  (dolist (way ways) (look (plain (attempted way expression))))
                  (look (with-powers-inside best))
                  (when deep
-                   (dolist (way ways) (look (plain (attempted way best))))
                    (dolist (way '($with_factored_roots $trigexpand $trigreduce $by_factorials $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
                      (let ((other (attempt (resimplify (plain (attempted way expression))))))
                        (look other)
                        (when (and other (< (size-of other) 1000)) ; sin(314 t) is a sum of powers up to the 314th, too
-                         (dolist (next ways) (look (plain (attempted next other))))))))))
+                         (dolist (next ways) (look (plain (attempted next other)))))))
+                   (dolist (way ways) (look (plain (attempted way best)))))))
              best))))
 
 ; 201^n/(201^n - 200^n) is 1/(1 - (200/201)^n), a number also where 201^n is beyond all of them.
