@@ -242,10 +242,11 @@
         (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
 ; sin(x)/x is 0 at pi c, but for one c.
-(defun divides-by-zero-at-some-turn (equations unknowns solution &aux (turns (period-constants (make-list-of solution))))
-  (and turns (some (lambda (u) (divisors-in (make-list-of equations) u)) unknowns)
-       (loop for i from -1 to 1
-               thereis (zerop (count-of-points equations unknowns (sublis (mapcar (lambda (turn) (cons turn i)) turns) solution))))))
+(defun divides-by-zero-at-some-turn (equations unknowns solution)
+  (and (some 'period-constants solution) (some (lambda (u) (divisors-in (make-list-of equations) u)) unknowns)
+       (loop for i from -1 to 1 thereis (zerop (count-of-points equations unknowns (at-turns (constantly i) solution))))))
+(defun at-turns (number solution)
+  (sublis (mapcar (lambda (turn) (cons turn (funcall number turn))) (period-constants (make-list-of solution))) solution))
 ; The facts that fail for these values, or 'none without real ones.
 (defun facts-against (facts unknowns solution)
   (let ((numbers (mapcar 'sure-real-at solution)))
@@ -373,7 +374,8 @@
     (lambda (solution)
       (multiple-value-bind (good bad) (count-of-points equations unknowns solution)
         (when (and (> good 0) (> bad 0)) (note "conditional"))
-        (> good 0)))
+        (or (> good 0) ; sin(3 x)/sin(x) has no value at the third turn of pi c/3, but at the next
+            (and (some 'period-constants solution) (> (count-of-points equations unknowns (at-turns (lambda (turn) (plus turn 1)) solution)) 0)))))
     solutions))
 
 (defun difference-of (equation) (difference (cadr equation) (caddr equation)))
