@@ -225,7 +225,7 @@
 (defun powers-of-e (e) (cond ((atom e) nil) ((is-power-of-e e) (list e)) (t (mapcan 'powers-of-e (cdr e)))))
 (defun constant-rates (e)
   (cond ((atom e) nil)
-        ((is-power-of-e e) (let ((rate ($ratcoef (caddr e) '$%k1))) (if (eql rate 0) nil (list rate))))
+        ((is-power-of-e e) (let ((rate ($ratcoef (caddr e) '$%k1))) (if (eql rate 0) (constant-rates (caddr e)) (list rate)))) ; in e^(e^C x), too
         (t (mapcan 'constant-rates (cdr e)))))
 ; What all are whole multiples of, as 2 r and 3 r are of r.
 (defun common-unit (rates)

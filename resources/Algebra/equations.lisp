@@ -236,11 +236,17 @@
              (and (constants-of value)
                   (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value))))))
       (when (some (lambda (solution)
-                    (or (some #'is-for-some-turns unknowns solution)
+                    (or (some #'is-for-some-turns unknowns solution) (divides-by-zero-at-some-turn equations unknowns solution)
                         (not (or (some 'constants-of solution) (holds-for-positive facts unknowns solution)))))
                   possible)
         (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
+; sin(x)/x is 0 at pi c, but for one c.
+(defun divides-by-zero-at-some-turn (equations unknowns solution)
+  (and (some 'period-constants solution) (some (lambda (u) (divisors-in (make-list-of equations) u)) unknowns)
+       (loop for i from -1 to 1 thereis (zerop (count-of-points equations unknowns (at-turns (constantly i) solution))))))
+(defun at-turns (number solution)
+  (sublis (mapcar (lambda (turn) (cons turn (funcall number turn))) (period-constants (make-list-of solution))) solution))
 ; The facts that fail for these values, or 'none without real ones.
 (defun facts-against (facts unknowns solution)
   (let ((numbers (mapcar 'sure-real-at solution)))
@@ -253,8 +259,8 @@
 ; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
 ; and others at the next, a place between is looked for.
 (defun can-hold (facts unknowns solution)
-  (let* ((whole (make-list-of solution)) (turns (period-constants whole)) (letters (append (variables-in whole) turns))
-         (is-possible (any-numbers-in whole))
+  (let* ((whole (make-list-of solution)) (turns (period-constants whole)) (is-possible (any-numbers-in whole))
+         (letters (append (set-difference (variables-in (make-list-of (append facts solution))) unknowns) turns)) ; of 0 < k L, L too
          (others (set-difference *assumptions* facts)) (former nil) (begin nil))
     (at-all-sizes letters
       (lambda ()
@@ -368,7 +374,8 @@
     (lambda (solution)
       (multiple-value-bind (good bad) (count-of-points equations unknowns solution)
         (when (and (> good 0) (> bad 0)) (note "conditional"))
-        (> good 0)))
+        (or (> good 0) ; sin(3 x)/sin(x) has no value at the third turn of pi c/3, but at the next
+            (and (some 'period-constants solution) (> (count-of-points equations unknowns (at-turns (lambda (turn) (plus turn 1)) solution)) 0)))))
     solutions))
 
 (defun difference-of (equation) (difference (cadr equation) (caddr equation)))

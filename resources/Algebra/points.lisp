@@ -226,6 +226,7 @@
         ((eq (caar fact) 'mand) (every 'holds (cdr fact)))
         ((eq (caar fact) 'mor) (some 'holds (cdr fact)))
         (t (let ((a (real-at (cadr fact))) (b (real-at (caddr fact))))
+             (when (and a b (is-near a b 1d-14)) (setq a b)) ; w (2 pi/w) may be a little less than 2 pi
              (or (null a) (null b)
                  (case (caar fact)
                    (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (mnotequal (/= a b)) (t t)))))))

@@ -188,8 +188,10 @@
 (setf (get '|Degree| 'constant) (list '|Degree| (divided '$%pi 180))
       (get '|GoldenRatio| 'constant) (list '|GoldenRatio| (divided (plus 1 (raised 5 '((rat simp) 1 2))) 2)))
 
-; Letters are real, so that sqrt(a^2) is |a| in the parts, too.
-(defun from-parts (function x) (simplest (mfuncall function (simplest x :ways '($with_real_roots)))))
+; Letters are real, so that sqrt(a^2) is |a| in the parts, too. Decimals need no shorter form: that of |e^(-0.4 I) + 0.7 e^(-0.8 I) + …|
+; takes seconds.
+(defun from-parts (function x &aux (value (mfuncall function (simplest x :ways '($with_real_roots)))))
+  (if (and *has-decimals* (not (has-variables value))) value (simplest value)))
 (define |Abs| (x)
   (let* ((bars (list '(mabs simp) x)) (value (if (involves x '$%i) (from-parts '$cabs x) (call-of 'mabs x))))
     (cond ((eq (compare-values value bars) 'no) bars)
@@ -298,12 +300,12 @@
                  (dolist (way ways) (look (plain (attempted way expression))))
                  (look (with-powers-inside best))
                  (when deep
-                   (dolist (way ways) (look (plain (attempted way best))))
                    (dolist (way '($with_factored_roots $trigexpand $trigreduce $by_factorials $exponentialize $logcontract $rootscontract $expand $hyperbolic $in_parts))
                      (let ((other (attempt (resimplify (plain (attempted way expression))))))
                        (look other)
                        (when (and other (< (size-of other) 1000)) ; sin(314 t) is a sum of powers up to the 314th, too
-                         (dolist (next ways) (look (plain (attempted next other))))))))))
+                         (dolist (next ways) (look (plain (attempted next other)))))))
+                   (dolist (way ways) (look (plain (attempted way best)))))))
              best))))
 
 ; 201^n/(201^n - 200^n) is 1/(1 - (200/201)^n), a number also where 201^n is beyond all of them.

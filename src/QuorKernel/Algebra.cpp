@@ -281,6 +281,8 @@ constexpr MessageText messages[] = {
     {"unknown-missing", "Say for which letter this is, as in solve(a x = b, x)."},
     {"unknown-several",
      "Several equations need as many unknowns, as in solve({x + y = 3, x - y = 1}, {x, y})."},
+    {"unknown-set",
+     "{1} does not stand in this equation, perhaps since it has a value. Clear[{1}] takes that away."},
     {"unknown-wrong", "{1} is no letter that could be unknown."},
     {"unsolved", "No solution was found."},
     {"unsure", "No value could be found that is sure."},
@@ -313,11 +315,12 @@ std::string textOf(ExprObject const* argument)
 
 void report(ExprObject const* message)
 {
-    const std::string_view tag =
-        message->length() && message->part(1)->isString() ? message->text(1) : "failed";
+    std::string_view tag = message->length() && message->part(1)->isString() ? message->text(1) : "failed";
+    ExprObject const* const about = message->length() > 1 ? message->part(2) : nullptr;
+    if (tag == "unknown-absent" && Kernel::running().values.get(about).expression)
+        tag = "unknown-set"; // of x^2 = 4 an x = 3 has made 9 = 4
     auto const* const found = std::ranges::find(messages, tag, &MessageText::tag);
     const Sentence text = found == std::end(messages) ? Sentence("This can't be worked out.") : found->text;
-    ExprObject const* const about = message->length() > 1 ? message->part(2) : nullptr;
     // Values that were to be a list, as those of a cell that was not evaluated today.
     ExprObject const* const unset =
         about && (tag == "list" || tag == "unset") ? FindUnsetSymbol(about) : nullptr;
@@ -345,11 +348,27 @@ ExprRef assumptions()
     return isNone ? MakeListExpr() : value->isList() ? value : MakeListExpr(value);
 }
 
+// What is said of other letters than those of the function that is being defined.
+ExprRef withoutParameters(ExprRef assumed)
+{
+    for (ExprRef const& parameter : Kernel::running().values.parameters) {
+        const ExprRef other = MakeSymbolExpr(NameAsTyped(parameter.get()) + '$');
+        ExprObject const *const from[] = {parameter.get()}, *const to[] = {other.get()};
+        assumed = ReplaceLetters(assumed, from, to);
+    }
+    return assumed;
+}
+
+void tellAssumption(ExprRef const& assumption)
+{
+    Kernel::running().print(
+        Told("Assuming {1}, until Clear[$Assumptions].", {FormulaAsTyped(assumption.get())}));
+}
+
 void assume(ExprRef const& assumption)
 {
-    Kernel& kernel = Kernel::running();
-    kernel.values.set(assumptionsName().get(), {ExprAppend(assumptions(), assumption)});
-    kernel.print(Told("Assuming {1}, until Clear[$Assumptions].", {FormulaAsTyped(assumption.get())}));
+    Kernel::running().values.set(assumptionsName().get(), {ExprAppend(assumptions(), assumption)});
+    tellAssumption(assumption);
 }
 
 ExprRef choose(ExprObject const* call, EvaluationData&)
@@ -879,11 +898,20 @@ ExprRef Algebra::answerTo(ExprObject const* expression)
     // With x > 0 assumed, the x of an integral from -1 to 1 is another one.
     const ExprRef apart = WithLettersBeside(ExprRef(expression), ArgumentsOf(assumptions().get()));
     const ExprRef asked = letters.toSymbols(apart.get());
+    const auto answerWith = [&](ExprRef const& assumed) {
+        const ExprRef answer = process.ask(asked.get(), letters.toSymbols(assumed.get()).get(),
+                                           [] { Kernel::running().wait(); });
+        return answer ? letters.toNames(answer.get()) : answer;
+    };
+    // And f(x) = sqrt(x^2) is for any x, unless it has a value for those alone.
+    const ExprRef general = withoutParameters(assumptions());
+    const bool isForAny = general == assumptions();
+    if (ExprRef answer = isForAny ? nullptr : answerWith(general); answer && answer->hasHead("Value"))
+        return answer;
     for (int i = 0; i < mostQuestions; ++i) {
-        ExprRef answer = process.ask(asked.get(), letters.toSymbols(assumptions().get()).get(),
-                                     [] { Kernel::running().wait(); });
-        if (answer)
-            answer = letters.toNames(answer.get());
+        ExprRef answer = answerWith(assumptions());
+        if (!isForAny && answer && answer->hasHead("Value"))
+            tellAssumption(assumptions());
         if (!answer || !answer->hasHead("Question"))
             return answer;
         const ExprRef assumption = answerOfUser(answer.get());

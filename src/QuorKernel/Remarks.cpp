@@ -607,7 +607,7 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
     if (isCalculation(formula) && joinsConditions(formula))
         return remarkOnConditions();
     for (int i = 1; i <= formula->length(); ++i) {
-        if (formula->isCallOf(Symbol::Times) && formula->part(i)->isCallOf(Symbol::Function))
+        if (isCalculation(formula) && formula->part(i)->isCallOf(Symbol::Function))
             return remarkOnFunction(formula->part(i));
         if (std::optional<Remark> remark = RemarkOnRefused(formula->part(i)))
             return remark;
