@@ -51,7 +51,8 @@
     (when (and (cdr rules) (null (cdr unknowns))) (refuse "unsolved"))
     (flet ((solution (f value) (list '(mequal simp) f value)))
       (if (cdr unknowns) (make-list-of (mapcar #'solution wanted (solve-differentials rules conditions unknowns x)))
-          (let ((solutions (mapcar (lambda (value) (solution (car wanted) value)) (solve-differential (car rules) conditions (car unknowns) x))))
+          (let ((solutions (loop for (value) in (sorted-solutions (mapcar 'list (solve-differential (car rules) conditions (car unknowns) x)))
+                                 collect (solution (car wanted) value))))
             (if (or (cdr solutions) (is-list functions)) (make-list-of solutions) (car solutions)))))))
 
 (defun unknown-calls (e unknowns &optional found)
