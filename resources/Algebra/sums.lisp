@@ -140,8 +140,8 @@
                     (and (>= (third far) (* 0.9d0 (second far))) (>= (second far) (* 0.9d0 (first far))) (is-of-one-sign term from))))
            ; The terms e^(-n/10^6) have yet to fall: their sum is finite, but not found in numbers.
            (let ((beyond (largest-of-terms term (expt 10 15)))) (if (and beyond (< beyond (* 0.9d0 (third far)))) nil 'diverges)))
-          (t (let ((sum 0d0) (sums nil) (sizes nil))
-               (loop for i from 0 to 340 ; sin(n/3)/n^2 has its limit in 40 sums far out, not in the first ones
+          (t (let* ((sum 0d0) (sums nil) (sizes nil) (gone (position-if (lambda (size) (and size (< size 1d-20))) far))) ; those of 0.9^n cos(n/5) are, from 1000 on
+               (loop for i from 0 to (if gone (* 1000 (expt 10 gone)) 340) ; sin(n/3)/n^2 has its limit in 40 sums far out, not in the first ones
                      do (let ((v (funcall term (+ from i))))
                           (unless v (return-from number-of-real-sum nil))
                           (incf sum v) (push sum sums) (push (abs v) sizes))
