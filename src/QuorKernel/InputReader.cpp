@@ -303,7 +303,7 @@ ExprRef productOf(std::vector<ExprRef> factors)
             if (!factors[i]->isSymbol() || factors[i]->text() != sign)
                 continue;
             const bool isPlain = !Kernel::running().algebra.isInstalled() || factors[i - 1]->isNumber() ||
-                                 factors[i + 1]->isNumber();
+                                 (factors[i + 1]->isNumber() && i + 2 == factors.size());
             if (!isPlain) {
                 factors[i - 1] = MakeFunctionExpr(factors[i], factors[i - 1], factors[i + 1]);
                 factors.erase(factors.begin() + std::ptrdiff_t(i) + 1);
