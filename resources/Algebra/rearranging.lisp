@@ -34,7 +34,7 @@
             (t (caar entries))))))
 
 (define |Dot| (&rest factors)
-  (reduce (lambda (a b) (if (and (is-column a) (is-column b)) (dot (vector-of a) (vector-of b)) (dot a b))) factors))
+  (reduce (lambda (a b) (if (are-vectors a b) (dot (vector-of a) (vector-of b)) (dot a b))) factors))
 ; Infinity is no letter, which would cancel out.
 (defun simplified (operator arguments)
   (if (notany (lambda (a) (member a '($inf $minf $infinity))) arguments)
