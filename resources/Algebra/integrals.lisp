@@ -27,15 +27,16 @@
         ((freeof x f) (times f x))
         (t (or (known-antiderivative f x) (refuse "noantiderivative")))))
 
-; Error functions of (1 + i) x are Fresnel's integrals, which are real.
+; Error functions of i x and (1 + i) x are Erfi(x) and Fresnel's integrals, which are real.
 (defun with-fresnel (e)
   (if (atom e) e
       (let* ((parts (mapcar 'with-fresnel (cdr e))) (real (and (is-call e '%erf) (attempted '$realpart (car parts)))) (imaginary (and real ($imagpart (car parts))))
              (unit (cond ((null real) nil) ((is-zero (difference imaginary real)) '$%i) ((is-zero (plus imaginary real)) (difference '$%i)))))
-        (if unit
-            (let ((x (divided (times 2 real) (raised '$%pi '((rat simp) 1 2)))))
-              (times (plus 1 unit) (difference (call-of '%fresnel_c x) (times unit (call-of '%fresnel_s x)))))
-            (simplifya (cons (list (caar e)) parts) nil)))))
+        (cond ((eql real 0) (times '$%i (call-of '%erfi imaginary)))
+              (unit
+               (let ((x (divided (times 2 real) (raised '$%pi '((rat simp) 1 2)))))
+                 (times (plus 1 unit) (difference (call-of '%fresnel_c x) (times unit (call-of '%fresnel_s x))))))
+              (t (simplifya (cons (list (caar e)) parts) nil))))))
 ; Of a polylogarithm no real part is known.
 (defun real-form (e)
   (let ((real (and (involves e '$%i) (attempted '$realpart (with-fresnel e))))) (if (and real (not (has-noun real '%realpart '%imagpart))) (simplest real) e)))
