@@ -296,7 +296,7 @@
 
 ; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
 ; doesn't wait long for one.
-(defun integral-of-numbers (f x from to &aux (*doubt* 0d0))
+(defun integral-of-numbers (f x from to &aux (*doubt* 0d0) (f (with-roots-of-squares f)))
   (multiple-value-bind (number is-sure size) (number-of-integral f x from to)
     (when (eq number 'diverges) (refuse "diverges"))
     (let ((*is-generic* t)
@@ -516,13 +516,16 @@
         ((is-call e 'mexpt) (and (or (eq (cadr e) '$%e) (typep (caddr e) '(integer 0))) (every 'is-smooth (cdr e))))
         ((is-call e 'mplus 'mtimes '%erf '%sin '%cos) (every 'is-smooth (cdr e)))))
 
-; sqrt(a^2 + 2 a x + x^2) as sqrt((a + x)^2), so that people are asked for the sign of a + x.
+; sqrt(1 - sin(x)^2) is |cos(x)|, and sqrt(a^2 + 2 a x + x^2) the root of (a + x)^2, so that people are asked for the sign of a + x.
 (defun with-roots-of-squares (e)
-  (flet ((is-square (factor) (or (is-rational factor) (and (is-call factor 'mexpt) (integerp (caddr factor)) (evenp (caddr factor))))))
+  (flet ((is-square (factor) (or (is-rational factor) (and (is-call factor 'mexpt) (integerp (caddr factor)) (evenp (caddr factor)))))
+         (root (square) (if (or (is-rational square) (cdr (variables-in square)) (not (eql (attempted '$imagpart (cadr square)) 0))) (raised square (caddr e))
+                            (raised (call-of 'mabs (cadr square)) (times (caddr square) (caddr e))))))
     (cond ((atom e) e)
-          ((and (is-call e 'mexpt) (is-rational (caddr e)) (is-call (cadr e) 'mplus))
-           (let ((product (attempted '$factor (cadr e))))
-             (if (every #'is-square (factors-in product)) (raised product (caddr e)) e)))
+          ((and (is-call e 'mexpt) (is-call (caddr e) 'rat) (not (is-rational (cadr e))) (not (involves e '$%i)))
+           (let* ((factors (factors-in (attempted '$factor (cadr e)))) (others (product-of-all (remove-if #'is-square factors)))
+                  (product (times (attempted '$trigsimp ($expand others)) (product-of-all (remove-if-not #'is-square factors)))))
+             (if (every #'is-square (factors-in product)) (product-of-all (mapcar #'root (factors-in product))) e)))
           (t (with-parts 'with-roots-of-squares e)))))
 
 ; One that is real in all its parts comes before any other.
