@@ -463,6 +463,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         called.add(target->head());
     std::shared_ptr<WrittenForm const> written;
     HeldReports reasons(kernel);
+    bool hasOthers = false; // integrate(cos(n x), x, 0, 2 pi) is 0 for a whole n, but for n = 0
     try {
         const Temporarily nothingYet(values.wasShortened, false);
         value = Evaluate(value.get());
@@ -471,10 +472,13 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             open.add(target->part(i, 1)); // what holds for them is asked by nobody
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         static_cast<void>(WithExactValues(value.get())); // none of conj(v).v, which has one for lists alone
+        hasOthers = reasons.holds("others-where");
         if (ExprRef found = formulaOfEquation(call, value))
             value = std::move(found);
         else
-            written = writtenForm(target, call, formula, value);
+            written = writtenForm(
+                target, call, formula,
+                hasOthers ? MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(0), MakeIntegerExpr(-1)) : value);
     } catch (NoValueSignal) {
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
@@ -495,7 +499,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         return refuseFunction(target, call);
     if (!isAsInBooks)
         remarkOnParameters(target, call->part(2));
-    remarkOnLostFormula(target, call, value.get(), former.get());
+    if (!hasOthers)
+        remarkOnLostFormula(target, call, value.get(), former.get());
     return value;
 }
 
