@@ -95,6 +95,7 @@ constexpr OtherSign otherSigns[] = {
     {"_", "An index stands behind a name: x_1."},
     {":", "A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
     {"\u221A", "A root is written Sqrt[2]."},
+    {"\u2207", "Its products are written grad(f, {x, y}), div(F, {x, y}) and curl(F, {x, y})."},
 };
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
