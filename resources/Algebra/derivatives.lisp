@@ -103,7 +103,7 @@
 (defun letters-of-space (variables) (if (is-list variables) (mapcar 'letter (cdr variables)) (list (letter variables))))
 (define |Grad| (f variables) (derivatives-by f (letters-of-space variables)))
 (define |Div| (f variables)
-  (let ((letters (letters-of-space variables)))
+  (let ((letters (letters-of-space variables)) (f (vector-of f)))
     (unless (and (is-list f) (= (length (cdr f)) (length letters))) (refuse "shapes"))
     (sum-of-all (mapcar (lambda (part x) (derivative part x 1)) (cdr f) letters))))
 (define |Curl| (f variables)

@@ -263,7 +263,17 @@
          (with-integrals (apply-head (car tree) (cons (evaluate-to-derive (cadr tree)) (mapcar 'evaluate (cddr tree))))))
         (t (when (member (car tree) *of-all-digits*)
              (let ((number (find-if 'has-lost-digits (cdr tree)))) (when number (refuse "digits" number))))
-           (apply-head (car tree) (mapcar 'evaluate (cdr tree))))))
+           (apply-head (car tree) (parts-in tree 'evaluate)))))
+; What is no vector belongs to the next one: r × m v is r × (m v), and x ⋅ A x is x ⋅ (A x).
+(defun parts-in (tree evaluate &aux (parts (cdr tree)))
+  (loop while parts
+        collect (let ((part (pop parts)))
+                  (if (and (eq (car tree) '|Times|) (consp part) (member (car part) '(|Dot| |DotOperator| |Multiplication|)))
+                      (let* ((vectors (mapcar evaluate (cdr part))) (end (last vectors)))
+                        (loop while (and parts (is-vector (vector-of (car vectors))) (not (is-vector (vector-of (car end)))))
+                              do (setf (car end) (apply-head '|Times| (list (car end) (funcall evaluate (pop parts))))))
+                        (apply-head (car part) vectors))
+                      (funcall evaluate part)))))
 (defun has-lost-digits (tree) ; 1.5 10^20 has none but zeros behind the 15th
   (and (floatp tree) (> (abs tree) 9007199254740991) (/= 0 (mod (rational tree) (expt 10 (- (floor (log (abs tree) 10)) 14))))))
 
@@ -277,7 +287,7 @@
 ; The derivative of an integral up to x needs no formula for that, which may have none.
 (defun evaluate-to-derive (tree)
   (cond ((atom tree) (evaluate tree))
-        ((member (car tree) '(|Plus| |Times| |Power|)) (apply-head (car tree) (mapcar 'evaluate-to-derive (cdr tree))))
+        ((member (car tree) '(|Plus| |Times| |Power|)) (apply-head (car tree) (parts-in tree 'evaluate-to-derive)))
         ((and (eq (car tree) '|Integrate|) (null (cdddr tree)) (consp (caddr tree)) (= (length (caddr tree)) 4))
          (destructuring-bind (f range) (mapcar 'evaluate (cdr tree))
            (if (or (is-list f) (null (variables-in (make-list-of (cddr range))))) (apply-head (car tree) (list f range))

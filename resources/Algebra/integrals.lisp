@@ -27,15 +27,16 @@
         ((freeof x f) (times f x))
         (t (or (known-antiderivative f x) (refuse "noantiderivative")))))
 
-; Error functions of (1 + i) x are Fresnel's integrals, which are real.
+; Error functions of i x and (1 + i) x are Erfi(x) and Fresnel's integrals, which are real.
 (defun with-fresnel (e)
   (if (atom e) e
       (let* ((parts (mapcar 'with-fresnel (cdr e))) (real (and (is-call e '%erf) (attempted '$realpart (car parts)))) (imaginary (and real ($imagpart (car parts))))
              (unit (cond ((null real) nil) ((is-zero (difference imaginary real)) '$%i) ((is-zero (plus imaginary real)) (difference '$%i)))))
-        (if unit
-            (let ((x (divided (times 2 real) (raised '$%pi '((rat simp) 1 2)))))
-              (times (plus 1 unit) (difference (call-of '%fresnel_c x) (times unit (call-of '%fresnel_s x)))))
-            (simplifya (cons (list (caar e)) parts) nil)))))
+        (cond ((eql real 0) (times '$%i (call-of '%erfi imaginary)))
+              (unit
+               (let ((x (divided (times 2 real) (raised '$%pi '((rat simp) 1 2)))))
+                 (times (plus 1 unit) (difference (call-of '%fresnel_c x) (times unit (call-of '%fresnel_s x))))))
+              (t (simplifya (cons (list (caar e)) parts) nil))))))
 ; Of a polylogarithm no real part is known.
 (defun real-form (e)
   (let ((real (and (involves e '$%i) (attempted '$realpart (with-fresnel e))))) (if (and real (not (has-noun real '%realpart '%imagpart))) (simplest real) e)))
@@ -295,7 +296,7 @@
 
 ; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
 ; doesn't wait long for one.
-(defun integral-of-numbers (f x from to &aux (*doubt* 0d0))
+(defun integral-of-numbers (f x from to &aux (*doubt* 0d0) (f (with-roots-of-squares f)))
   (multiple-value-bind (number is-sure size) (number-of-integral f x from to)
     (when (eq number 'diverges) (refuse "diverges"))
     (let ((*is-generic* t)
@@ -515,13 +516,16 @@
         ((is-call e 'mexpt) (and (or (eq (cadr e) '$%e) (typep (caddr e) '(integer 0))) (every 'is-smooth (cdr e))))
         ((is-call e 'mplus 'mtimes '%erf '%sin '%cos) (every 'is-smooth (cdr e)))))
 
-; sqrt(a^2 + 2 a x + x^2) as sqrt((a + x)^2), so that people are asked for the sign of a + x.
+; sqrt(1 - sin(x)^2) is |cos(x)|, and sqrt(a^2 + 2 a x + x^2) the root of (a + x)^2, so that people are asked for the sign of a + x.
 (defun with-roots-of-squares (e)
-  (flet ((is-square (factor) (or (is-rational factor) (and (is-call factor 'mexpt) (integerp (caddr factor)) (evenp (caddr factor))))))
+  (flet ((is-square (factor) (or (is-rational factor) (and (is-call factor 'mexpt) (integerp (caddr factor)) (evenp (caddr factor)))))
+         (root (square) (if (or (is-rational square) (cdr (variables-in square)) (not (eql (attempted '$imagpart (cadr square)) 0))) (raised square (caddr e))
+                            (raised (call-of 'mabs (cadr square)) (times (caddr square) (caddr e))))))
     (cond ((atom e) e)
-          ((and (is-call e 'mexpt) (is-rational (caddr e)) (is-call (cadr e) 'mplus))
-           (let ((product (attempted '$factor (cadr e))))
-             (if (every #'is-square (factors-in product)) (raised product (caddr e)) e)))
+          ((and (is-call e 'mexpt) (is-call (caddr e) 'rat) (not (is-rational (cadr e))) (not (involves e '$%i)))
+           (let* ((factors (factors-in (attempted '$factor (cadr e)))) (others (product-of-all (remove-if #'is-square factors)))
+                  (product (times (attempted '$trigsimp ($expand others)) (product-of-all (remove-if-not #'is-square factors)))))
+             (if (every #'is-square (factors-in product)) (product-of-all (mapcar #'root (factors-in product))) e)))
           (t (with-parts 'with-roots-of-squares e)))))
 
 ; One that is real in all its parts comes before any other.

@@ -34,7 +34,7 @@
             (t (caar entries))))))
 
 (define |Dot| (&rest factors)
-  (reduce (lambda (a b) (if (and (is-column a) (is-column b)) (dot (vector-of a) (vector-of b)) (dot a b))) factors))
+  (reduce (lambda (a b) (if (are-vectors a b) (dot (vector-of a) (vector-of b)) (dot a b))) factors))
 ; Infinity is no letter, which would cancel out.
 (defun simplified (operator arguments)
   (if (notany (lambda (a) (member a '($inf $minf $infinity))) arguments)
@@ -68,9 +68,9 @@
          (make-list-of (mapcar (lambda (entry) (times entry (cadr b))) (cdr a))))
         ((and (is-matrix a) (= (height-of a) 1) (is-vector (vector-of b))) (cadr (dot a (vector-of b))))
         (t (dot a b))))
-; Between lists these signs are the products of vectors.
+; Between lists these signs are the products of vectors, of which two in a plane have none by ×.
 (define |Multiplication| (a b)
-  (apply-head (if (and (are-vectors a b) (= (length a) (length b) 4)) '|Cross| '|Times|) (list a b)))
+  (apply-head (if (and (are-vectors a b) (<= 3 (length a) 4)) '|Cross| '|Times|) (list a b)))
 (define |DotOperator| (a b) (if (are-vectors a b) (dot (vector-of a) (vector-of b)) (apply-head '|Times| (list a b))))
 (define |Power| (base exponent)
   (cond ((and (is-matrix base) (integerp exponent)) (matrix-power base exponent))

@@ -326,6 +326,22 @@ bool hasNumberAsParameter(ExprObject const* target)
     return false;
 }
 
+// With the values that hold now, and nothing worked out that holds these letters. Null where that fails.
+ExprRef evaluatedAsWritten(ExprObject const* written, std::vector<ExprRef> const& letters)
+{
+    SymbolValues& values = Kernel::running().values;
+    const Temporarily whole(values.takesAsWritten, true);
+    const HeldReports silent(Kernel::running());
+    OpenSymbols open(values.open);
+    for (ExprRef const& letter : letters)
+        open.add(letter.get());
+    try {
+        return Evaluate(written);
+    } catch (NoValueSignal) {
+        return nullptr;
+    }
+}
+
 // What a name or function is said to be, with the values that hold now, before anything is worked out.
 std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call,
                                                ExprRef formula, ExprRef const& value)
@@ -347,19 +363,9 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
         written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // which are taken once
     if (letters.empty() || hasSteps || (!wereOpen && std::ranges::any_of(letters, hasValue)))
         return nullptr;
-    if (!wereOpen || values.wasShortened) {
-        const Temporarily whole(values.takesAsWritten, true);
-        const HeldReports silent(Kernel::running());
-        OpenSymbols open(values.open);
-        for (ExprRef const& letter : letters)
-            open.add(letter.get());
-        try {
-            formula = Evaluate(written);
-        } catch (NoValueSignal) {
-            return nullptr;
-        }
-    }
-    if (IsFunctionPattern(target) && formula->contains(target->head()))
+    if (!wereOpen || values.wasShortened)
+        formula = evaluatedAsWritten(written, letters);
+    if (!formula || (IsFunctionPattern(target) && formula->contains(target->head())))
         return nullptr; // v(x) = v[x] /. % would call itself
     return MakeWrittenForm(formula, letters, value);
 }
@@ -463,6 +469,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         called.add(target->head());
     std::shared_ptr<WrittenForm const> written;
     HeldReports reasons(kernel);
+    bool hasOthers = false; // integrate(cos(n x), x, 0, 2 pi) is 0 for a whole n, but for n = 0
     try {
         const Temporarily nothingYet(values.wasShortened, false);
         value = Evaluate(value.get());
@@ -471,15 +478,20 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             open.add(target->part(i, 1)); // what holds for them is asked by nobody
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         static_cast<void>(WithExactValues(value.get())); // none of conj(v).v, which has one for lists alone
+        hasOthers = reasons.holds("others-where");
         if (ExprRef found = formulaOfEquation(call, value))
             value = std::move(found);
         else
-            written = writtenForm(target, call, formula, value);
+            written = writtenForm(
+                target, call, formula,
+                hasOthers ? MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(0), MakeIntegerExpr(-1)) : value);
     } catch (NoValueSignal) {
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnParameters(target, withOwnLetters(target, value).get()));
-        if (isRefused || !assign(target, value.get(), true)) {
+        const ExprRef formula =
+            HoldsSignForVectors(call->part(2)) ? evaluatedAsWritten(call->part(2), {}) : nullptr;
+        if (isRefused || !assign(target, (formula ? formula : value).get(), true)) {
             reasons.tell();
             throw;
         }
@@ -495,7 +507,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         return refuseFunction(target, call);
     if (!isAsInBooks)
         remarkOnParameters(target, call->part(2));
-    remarkOnLostFormula(target, call, value.get(), former.get());
+    if (!hasOthers)
+        remarkOnLostFormula(target, call, value.get(), former.get());
     return value;
 }
 

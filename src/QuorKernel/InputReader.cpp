@@ -95,6 +95,7 @@ constexpr OtherSign otherSigns[] = {
     {"_", "An index stands behind a name: x_1."},
     {":", "A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
     {"\u221A", "A root is written Sqrt[2]."},
+    {"\u2207", "Its products are written grad(f, {x, y}), div(F, {x, y}) and curl(F, {x, y})."},
 };
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
@@ -303,7 +304,7 @@ ExprRef productOf(std::vector<ExprRef> factors)
             if (!factors[i]->isSymbol() || factors[i]->text() != sign)
                 continue;
             const bool isPlain = !Kernel::running().algebra.isInstalled() || factors[i - 1]->isNumber() ||
-                                 factors[i + 1]->isNumber();
+                                 (factors[i + 1]->isNumber() && i + 2 == factors.size());
             if (!isPlain) {
                 factors[i - 1] = MakeFunctionExpr(factors[i], factors[i - 1], factors[i + 1]);
                 factors.erase(factors.begin() + std::ptrdiff_t(i) + 1);

@@ -12,6 +12,7 @@
 #include "QuorKernel/Variables.h"
 #include "Synaptor/Synaptor.h"
 
+#include <algorithm>
 #include <chrono>
 #include <functional>
 #include <initializer_list>
@@ -19,6 +20,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct SyntaxFault;
@@ -191,6 +193,10 @@ public:
         end();
     }
     bool holdsSome() const { return !held.empty(); }
+    bool holds(std::string_view tag) const
+    {
+        return std::ranges::find(held, tag, &Report::tag) != held.end();
+    }
 
 private:
     friend class Kernel;

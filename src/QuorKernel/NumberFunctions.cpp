@@ -583,13 +583,6 @@ bool isPlainValue(ExprObject const* value)
            value == BuiltinSymbol(Symbol::False);
 }
 
-// What an equation is about may stand for a list: x in A x = b.
-bool isAboutLetterIn(ExprObject const* side)
-{
-    return std::ranges::any_of(Kernel::running().values.open,
-                               [side](ExprRef const& letter) { return side->contains(letter.get()); });
-}
-
 // Empty where it depends on what symbols stand for.
 std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
 {
@@ -607,7 +600,8 @@ std::optional<bool> areEqual(ExprObject const* a, ExprObject const* b)
         return first == second ? std::optional(true) : std::nullopt;
     }
     if (a->length() != b->length()) {
-        const bool mayFit = a->length() > 0 && b->length() > 0 && (isAboutLetterIn(a) || isAboutLetterIn(b));
+        const bool mayFit = // x in A x = b may stand for a list
+            a->length() > 0 && b->length() > 0 && (FindUnsetSymbol(a) || FindUnsetSymbol(b));
         return mayFit ? std::nullopt : std::optional(false);
     }
     const std::vector<ExprRef> ofA = ArgumentsOf(a), ofB = ArgumentsOf(b);

@@ -60,6 +60,13 @@ void addDivisors(ExprObject const* value, std::vector<ExprRef>& divisors)
 
 }
 
+bool HoldsSignForVectors(ExprObject const* formula)
+{
+    constexpr char const* signs[] = {"BracketingBar", "DotOperator", "Multiplication"};
+    return std::ranges::any_of(
+        signs, [formula](char const* sign) { return formula->contains(MakeSymbolExpr(sign).get()); });
+}
+
 std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
 {
     if (ExprRef letter = VariableNamed(formula))
@@ -115,8 +122,8 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
         addDivisors(value.get(), divisors);
     if (std::ranges::any_of(letters, isNumber)) // what is given for q in sum(q^k, k, 0, n) is none with k
         inner.clear();
-    return std::make_shared<WrittenForm const>(
-        WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner),
-                    HoldsMatrix(value) || std::ranges::any_of(letters, isList),
-                    divisors.empty() ? nullptr : MakeListExpr(std::span(divisors))});
+    return std::make_shared<WrittenForm const>(WrittenForm{
+        formula, UnsetLetters(formula.get()), std::move(inner),
+        HoldsMatrix(value) || HoldsSignForVectors(formula.get()) || std::ranges::any_of(letters, isList),
+        divisors.empty() ? nullptr : MakeListExpr(std::span(divisors))});
 }
