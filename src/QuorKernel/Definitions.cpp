@@ -481,10 +481,11 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         hasOthers = reasons.holds("others-where");
         if (ExprRef found = formulaOfEquation(call, value))
             value = std::move(found);
-        else
-            written = writtenForm(
-                target, call, formula,
-                hasOthers ? MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(0), MakeIntegerExpr(-1)) : value);
+        else {
+            // Where the value misses some numbers, 1/0 stands for it, and each number asks the formula.
+            const ExprRef none = MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(0), MakeIntegerExpr(-1));
+            written = writtenForm(target, call, formula, hasOthers ? none : value);
+        }
     } catch (NoValueSignal) {
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
