@@ -147,13 +147,34 @@
     (cond ((null letters) 1)
           ((and (cdr unknowns) (are-linear differences unknowns)) (nth-value 2 (row-reduced (slopes-by unknowns differences))))
           (t (product-of-all
-               (append (loop for d in differences append (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-of d)))
+               (append (let ((factors (loop for d in differences append (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-of d)))))
+                         (if (or (cdr unknowns) (cdr equations) (is-polynomial-in unknowns (car differences))) factors
+                             (divisors-for-any (car differences) (car unknowns) (make-list-of (car solutions)) factors)))
                        (and (cdr unknowns) (= (length unknowns) (length equations)) (every (lambda (d) (is-polynomial-in unknowns d)) differences)
                             (loop with determinant = (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))
                                   for solution in solutions when (every (lambda (value) (is-polynomial-in letters value)) solution)
                                     append (remove-if (lambda (factor) (or (eql factor 0) (and (not (is-call factor 'mexpt)) (some-meet-where factor solutions))))
                                                       (factors-of (car (put-letters unknowns solution (list determinant)))))))))))))
 (defun factors-of (e) (factors-in ($factor ($num ($ratsimp e)))))
+; e^(a b x) = 1 is solved by any x where b is 0, and |x + b| = |x - a| where b is -a: the value of a letter for which x is a solution,
+; as are those beside it.
+(defun divisors-for-any (f x answer divisors &aux (letters (remove x (variables-in f))))
+  (dolist (at '(3.7d0 -3.7d0) divisors)
+    (at-points letters 1
+      (lambda ()
+        (dolist (letter letters)
+          (dolist (value (with-value (x at) (real-zeros f letter *close-places*)))
+            (with-value (letter value)
+              (when (and (notany (lambda (divisor) (is-zero-at divisor x at 1d-9)) divisors)
+                         (every (lambda (share) (is-zero-at f x (* share at) 1d-9)) '(1 1.1d0 1.3d0)))
+                (let ((root (find-if (lambda (root) (let ((number (real-at root))) (and number (is-near number value 1d-7 1d-7))))
+                                     (values-for-any (branch-at f x at) x letter))))
+                  (when (and root (attempt (maxima-substitute root letter answer))) (push ($num ($ratsimp (difference letter root))) divisors)))))))))))
+; Those of a^x = b^x are (b^x)^(1/x), which is b for positive ones.
+(defun values-for-any (f x letter)
+  (let* ((*notes* nil) (*has-decimals* nil) (solutions (in-part-of-time (unless-refused (solve-single (list (list '(mequal simp) f 0)) letter))))
+         ($domain '$real) ($radexpand '$all) ($logexpand t))
+    (remove-if-not (lambda (value) (freeof x value)) (mapcar (lambda (solution) (attempted '$radcan (resimplify (car solution)))) solutions))))
 ; That of curves is 0 also where two solutions become one, as those of x + y = a and x y = 0 for a = 0.
 (defun some-meet-where (e solutions)
   (let* ((letter (car (variables-in e))) (root (and letter (car (explicit-solutions e letter)))) (found nil))
