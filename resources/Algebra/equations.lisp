@@ -343,24 +343,28 @@
   (cond ((equal a x) b) ((atom x) x) ((alike1 a x) b)
         (t (cons (car x) (mapcar (lambda (part) (put-letter a b part)) (cdr x))))))
 
-; How often the values satisfy the equations: where all other letters and any numbers have values, too. Some do so at few points alone.
+; How often the values satisfy the equations: where all other letters and any numbers have values, too. Some do so at few points alone,
+; or for turns on one side, as those of |x| = -2 x tan(x).
 (defun count-of-points (equations unknowns values)
-  (let ((good 0) (bad 0) (is-approached nil)
+  (let ((good 0) (bad 0) (is-approached nil) (turns (period-constants (make-list-of values)))
         (others (append (any-numbers-in (make-list-of values)) (set-difference (variables-in (make-list-of (append equations values))) unknowns))))
-    (at-usual-sizes others
-      (lambda ()
-        (let ((numbers (mapcar 'sure-number-at values)))
-          (when (notany 'null numbers)
-            (at-values unknowns numbers
-              (lambda ()
-                (let ((results (mapcar (lambda (e) (is-satisfied e unknowns)) equations)))
-                  (cond
-                    ((member 'unknown results))
-                    ((not (and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations)))) (incf bad))
-                    ((or (> good 0) (is-exact equations unknowns values others)) (incf good))
-                    (t (setq is-approached t) (incf bad)))))) ; and so everywhere
-            (when (or is-approached (and (> good 0) (> bad 0))) (return-from count-of-points (values good bad))))))
-      :times 30)
+    (flet ((look ()
+             (let ((numbers (mapcar 'sure-number-at values)))
+               (when (notany 'null numbers)
+                 (at-values unknowns numbers
+                   (lambda ()
+                     (let ((results (mapcar (lambda (e) (is-satisfied e unknowns)) equations)))
+                       (cond
+                         ((member 'unknown results))
+                         ((not (and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations)))) (incf bad))
+                         ((or (> good 0) (is-exact equations unknowns values others)) (incf good))
+                         (t (setq is-approached t) (incf bad)))))) ; and so everywhere
+                 (when (or is-approached (and (> good 0) (> bad 0))) (return-from count-of-points (values good bad)))))))
+      (at-usual-sizes others
+        (lambda ()
+          (look)
+          (when turns (at-values turns (mapcar (lambda (turn) (- (calculate turn))) turns) #'look)))
+        :times 30))
     (values good bad)))
 
 ; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides. Beside
