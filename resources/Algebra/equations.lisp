@@ -126,15 +126,15 @@
           (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters (mapcar 'with-name solution)))) solutions)
           (mapcar (lambda (solution) (solution-of (car letters) (with-name (car solution)))) solutions)))))
 ; a x = a is solved by 1, and by any number where a is 0: what the answer was divided by is told, unless it has no value there, as b/a
-; has none.
+; and ln(a) have none.
 (defun for-most-letters (answer divisor)
   (let ((zeros (loop for factor in (and (has-variables divisor) (factors-of divisor))
-                     for base = (if (is-call factor 'mexpt) (cadr factor) factor)
-                     when (and (can-be-zero base) (not (is-divided-by base answer))) collect base)))
+                     for base = (base-of-factor factor)
+                     when (and (can-be-zero base) (not (has-no-value-where-zero base answer))) collect base)))
     (when zeros (note "others-where" (from-maxima (product-of-all zeros))))
     answer))
-(defun is-divided-by (e answer &aux (x (car (variables-in e))))
-  (some (lambda (divisor) (eql 0 (plain ($remainder divisor e x)))) (divisors-in answer x)))
+(defun has-no-value-where-zero (e answer &aux (x (car (variables-in e))) (root (car (explicit-solutions e x))))
+  (or (and root (null (attempt (maxima-substitute root x answer)))) (some (lambda (divisor) (eql 0 (plain ($remainder divisor e x)))) (divisors-in answer x))))
 ; As a^2 + b^2 can, where both are.
 (defun can-be-zero (e &aux (letters (variables-in e)))
   (and letters
@@ -146,19 +146,28 @@
   (let ((differences (mapcar 'difference-of equations)) (letters (set-difference (variables-in (make-list-of equations)) unknowns)))
     (cond ((null letters) 1)
           ((and (cdr unknowns) (are-linear differences unknowns)) (nth-value 2 (row-reduced (slopes-by unknowns differences))))
-          (t (product-of-all
-               (append (let ((factors (loop for d in differences append (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-of d)))))
-                         (if (or (cdr unknowns) (cdr equations) (is-polynomial-in unknowns (car differences))) factors
-                             (divisors-for-any (car differences) (car unknowns) (make-list-of (car solutions)) factors)))
-                       (and (cdr unknowns) (= (length unknowns) (length equations)) (every (lambda (d) (is-polynomial-in unknowns d)) differences)
-                            (loop with determinant = (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))
-                                  for solution in solutions when (every (lambda (value) (is-polynomial-in letters value)) solution)
-                                    append (remove-if (lambda (factor) (or (eql factor 0) (and (not (is-call factor 'mexpt)) (some-meet-where factor solutions))))
-                                                      (factors-of (car (put-letters unknowns solution (list determinant)))))))))))))
+          (t (let ((factors (loop for d in differences append (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-of d)))))
+               (product-of-all
+                 (cond ((/= (length unknowns) (length equations)) factors)
+                       ((cdr unknowns) (append factors (divisors-of-curves differences unknowns letters solutions)))
+                       ((is-polynomial-in unknowns (car differences)) factors)
+                       (t (divisors-for-any (car differences) (car unknowns) factors)))))))))
+; The determinant is put together for all solutions with roots, since their product has none.
+(defun divisors-of-curves (differences unknowns letters solutions)
+  (let* ((factors (factors-of (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))))
+         (known (remove-if-not (lambda (factor) (has-none-of unknowns factor)) factors)) (determinant (product-of-all (set-difference factors known))))
+    (flet ((is-plain (solution) (every (lambda (value) (is-polynomial-in letters value)) solution))
+           (divisors (solutions)
+             (let ((product (in-part-of-time (attempt (reduced (apply 'times (mapcar (lambda (solution) (car (put-letters unknowns solution (list determinant)))) solutions)))))))
+               (and product (is-polynomial-in letters product) (factors-of product)))))
+      (remove-if (lambda (factor) (or (eql factor 0) (and (not (is-call factor 'mexpt)) (some-meet-where factor solutions))))
+                 (append known (loop for solution in solutions when (is-plain solution) append (divisors (list solution)))
+                         (mapcar 'base-of-factor (divisors (remove-if #'is-plain solutions))))))))
 (defun factors-of (e) (factors-in ($factor ($num ($ratsimp e)))))
+(defun base-of-factor (factor) (if (is-call factor 'mexpt) (cadr factor) factor))
 ; e^(a b x) = 1 is solved by any x where b is 0, and |x + b| = |x - a| where b is -a: the value of a letter for which x is a solution,
 ; as are those beside it.
-(defun divisors-for-any (f x answer divisors &aux (letters (remove x (variables-in f))))
+(defun divisors-for-any (f x divisors &aux (letters (remove x (variables-in f))))
   (dolist (at '(3.7d0 -3.7d0) divisors)
     (at-points letters 1
       (lambda ()
@@ -169,7 +178,7 @@
                          (every (lambda (share) (is-zero-at f x (* share at) 1d-9)) '(1 1.1d0 1.3d0)))
                 (let ((root (find-if (lambda (root) (let ((number (real-at root))) (and number (is-near number value 1d-7 1d-7))))
                                      (values-for-any (branch-at f x at) x letter))))
-                  (when (and root (attempt (maxima-substitute root letter answer))) (push ($num ($ratsimp (difference letter root))) divisors)))))))))))
+                  (when root (push ($num ($ratsimp (difference letter root))) divisors)))))))))))
 ; Those of a^x = b^x are (b^x)^(1/x), which is b for positive ones.
 (defun values-for-any (f x letter)
   (let* ((*notes* nil) (*has-decimals* nil) (solutions (in-part-of-time (unless-refused (solve-single (list (list '(mequal simp) f 0)) letter))))
