@@ -267,7 +267,7 @@
                   (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value))))))
       (when (some (lambda (solution)
                     (or (some #'is-for-some-turns unknowns solution) (divides-by-zero-at-some-turn equations unknowns solution)
-                        (not (or (some 'constants-of solution) (holds-for-positive facts unknowns solution)))))
+                        (and facts (notany 'constants-of solution) (not (holds-for-positive facts unknowns solution)))))
                   possible)
         (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))

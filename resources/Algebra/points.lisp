@@ -37,7 +37,7 @@
     (if (and value (loses-digits expression))
         (let ((sure (sure-decimals (with-points expression) 16)))
           (fpprec1 nil 16)
-          (if (complexp sure) sure (number-at ($float sure))))
+          (if (complexp sure) sure (number-at (attempt ($float sure)))))
         value)))
 (defun loses-digits (e &optional (share 1d-3))
   (and (consp e)
