@@ -150,7 +150,7 @@
                (product-of-all
                  (cond ((/= (length unknowns) (length equations)) factors)
                        ((cdr unknowns) (append factors (divisors-of-curves differences unknowns letters solutions)))
-                       ((is-polynomial-in unknowns (car differences)) factors)
+                       ((is-polynomial-in (cons (car unknowns) letters) (car differences)) factors)
                        (t (divisors-for-any (car differences) (car unknowns) factors)))))))))
 ; The determinant is put together for all solutions with roots, since their product has none.
 (defun divisors-of-curves (differences unknowns letters solutions)
