@@ -245,12 +245,12 @@
         do (cond ((null at)) (is-low (setq low (max at (or low at)))) (t (setq high (min at (or high at))))))
   (list low high))
 (defun given-ends (x facts) (numbers-between (ends-in facts x)))
-; The number itself, or one between the ends.
-(defun put-between (x low high)
+; The number itself, or one between the ends, with the same sign where that can be: with a > b, a may be negative, too.
+(defun put-between (x low high &aux (share (/ (abs x) (+ 1 (abs x)))))
   (cond ((and (or (null low) (> x low)) (or (null high) (< x high))) x)
-        ((and low high) (+ low (* (- high low) (/ (abs x) (+ 1 (abs x))))))
-        (low (+ low (* (max 1 (/ (abs low) 10)) (abs x))))
-        (t (- high (* (max 1 (/ (abs high) 10)) (abs x))))))
+        ((and low high) (+ low (* (- high low) share)))
+        (low (if (< low 0) (* low share) (+ low (* (max 1 (/ (abs low) 10)) (abs x)))))
+        (t (if (> high 0) (* high share) (- high (* (max 1 (/ (abs high) 10)) (abs x)))))))
 
 ; With a > b and b > c, a lies above c: b needs a value, too, unless it has one already.
 (defun with-bound-letters (letters)
