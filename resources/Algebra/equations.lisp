@@ -267,7 +267,7 @@
                   (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value))))))
       (when (some (lambda (solution)
                     (or (some #'is-for-some-turns unknowns solution) (divides-by-zero-at-some-turn equations unknowns solution)
-                        (and facts (notany 'constants-of solution) (not (holds-for-positive facts unknowns solution)))))
+                        (and facts (notany 'constants-of solution) (not (holds-for-all facts unknowns solution)))))
                   possible)
         (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
@@ -281,10 +281,10 @@
 (defun facts-against (facts unknowns solution)
   (let ((numbers (mapcar 'sure-real-at solution)))
     (if (member nil numbers) 'none (at-values unknowns numbers (lambda () (remove-if 'holds facts))))))
-(defun holds-for-positive (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)) (is-sure t))
+(defun holds-for-all (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)) (is-sure t))
   (at-all-sizes (set-difference (variables-in (make-list-of (append facts solution))) unknowns)
     (lambda () (when (consp (facts-against facts unknowns solution)) (setq is-sure nil)))
-    :only-positive t :size (lambda () (nth (floor (* 4 (next-random))) '(1d-15 1/4 4 1d15))))
+    :size (lambda () (nth (floor (* 4 (next-random))) '(1d-15 1/4 4 1d15))))
   is-sure)
 ; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
 ; and others at the next, a place between is looked for.
