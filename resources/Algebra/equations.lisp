@@ -284,23 +284,24 @@
 (defun holds-for-all (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)) (is-sure t))
   (at-all-sizes (set-difference (variables-in (make-list-of (append facts solution))) unknowns)
     (lambda () (when (consp (facts-against facts unknowns solution)) (setq is-sure nil)))
-    :size (lambda () (nth (floor (* 4 (next-random))) '(1d-15 1/4 4 1d15))))
+    :size 'small-or-large)
   is-sure)
+(defun small-or-large () (nth (floor (* 6 (next-random))) '(1d-15 1/4 1/2 2 4 1d15)))
 ; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
 ; and others at the next, a place between is looked for.
-(defun can-hold (facts unknowns solution)
-  (let* ((whole (make-list-of solution)) (turns (period-constants whole)) (is-possible (any-numbers-in whole))
-         (letters (append (set-difference (variables-in (make-list-of (append facts solution))) unknowns) turns)) ; of 0 < k L, L too
-         (others (set-difference *assumptions* facts)) (former nil) (begin nil))
+(defun can-hold (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)))
+  (let* ((whole (make-list-of solution)) (turns (period-constants whole)) (is-possible (any-numbers-in whole)) (former nil) (begin nil)
+         (letters (append (set-difference (variables-in (make-list-of (append facts solution))) unknowns) turns))) ; of 0 < k L, L too
     (at-all-sizes letters
       (lambda ()
         (unless is-possible
           (let ((now (facts-against facts unknowns solution)) (end (mapcar (lambda (letter) (get letter 'point)) letters)))
             (flet ((against (values)
-                     (at-values letters values (lambda () (if (every 'holds others) (facts-against facts unknowns solution) 'none)))))
+                     (at-values letters values (lambda () (if (every 'holds *assumptions*) (facts-against facts unknowns solution) 'none)))))
               (when (or (null now) (and (consp now) former (null (intersection now former)) (holds-between begin end #'against former)))
                 (setq is-possible t))
-              (when (consp now) (setq former now begin end)))))))
+              (when (consp now) (setq former now begin end))))))
+      :size 'small-or-large :times 12)
     is-possible))
 (defun holds-between (begin end against facts)
   (when (every (lambda (a b) (> (* a b) 0)) begin end)
