@@ -290,8 +290,9 @@
 ; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
 ; and others at the next, a place between is looked for.
 (defun can-hold (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)))
-  (let* ((whole (make-list-of solution)) (turns (period-constants whole)) (is-possible (any-numbers-in whole)) (former nil) (begin nil)
-         (letters (append (set-difference (variables-in (make-list-of (append facts solution))) unknowns) turns))) ; of 0 < k L, L too
+  (let* ((whole (make-list-of solution)) (is-possible nil) (former nil) (begin nil)
+         (letters (append (set-difference (variables-in (make-list-of (append facts solution))) unknowns) ; of 0 < k L, L too
+                          (period-constants whole) (any-numbers-in whole))))
     (at-all-sizes letters
       (lambda ()
         (unless is-possible
