@@ -165,25 +165,25 @@
                          (mapcar 'base-of-factor (divisors (remove-if #'is-plain solutions))))))))
 (defun factors-of (e) (factors-in ($factor ($num ($ratsimp e)))))
 (defun base-of-factor (factor) (if (is-call factor 'mexpt) (cadr factor) factor))
-; e^(a b x) = 1 is solved by any x where b is 0, and |x + b| = |x - a| where b is -a: the value of a letter for which x is a solution,
-; as are those beside it.
-(defun divisors-for-any (f x divisors &aux (letters (remove x (variables-in f))))
-  (dolist (at '(3.7d0 -3.7d0) divisors)
+; e^(a b x) = 1 is solved by any x where b is 0, and |x| + |x - a| = 1 by any between 0 and a where that is 1: the value of a letter for
+; which x is a solution, as are those beside it.
+(defun divisors-for-any (f x divisors &aux (letters (remove x (variables-in f))) (values (loop for i from -60 to 60 collect (* 0.08d0 (+ i 0.123d0)))))
+  (dolist (at '(3.7d0 -3.7d0 0.23d0 -0.23d0) divisors)
     (at-points letters 1
       (lambda ()
         (dolist (letter letters)
-          (dolist (value (with-value (x at) (real-zeros f letter *close-places*)))
+          (dolist (value (with-value (x at) (real-zeros f letter values)))
             (with-value (letter value)
               (when (and (notany (lambda (divisor) (is-zero-at divisor x at 1d-9)) divisors)
                          (every (lambda (share) (is-zero-at f x (* share at) 1d-9)) '(1 1.1d0 1.3d0)))
-                (let ((root (find-if (lambda (root) (let ((number (real-at root))) (and number (is-near number value 1d-7 1d-7))))
-                                     (values-for-any (branch-at f x at) x letter))))
+                (let ((root (find-if (lambda (root) (let ((number (real-at root))) (and number (is-near number value 1d-7 1d-7)))) (values-for-any f x at letter))))
                   (when root (push ($num ($ratsimp (difference letter root))) divisors)))))))))))
 ; Those of a^x = b^x are (b^x)^(1/x), which is b for positive ones.
-(defun values-for-any (f x letter)
-  (let* ((*notes* nil) (*has-decimals* nil) (solutions (in-part-of-time (unless-refused (solve-single (list (list '(mequal simp) f 0)) letter))))
+(defun values-for-any (f x at letter)
+  (let* ((*notes* nil) (*has-decimals* nil)
+         (solutions (in-part-of-time (unless-refused (solve-single (list (list '(mequal simp) (branch-at f x at) 0)) letter))))
          ($domain '$real) ($radexpand '$all) ($logexpand t))
-    (remove-if-not (lambda (value) (freeof x value)) (mapcar (lambda (solution) (attempted '$radcan (resimplify (car solution)))) solutions))))
+    (remove-if-not (lambda (value) (freeof x value)) (mapcar (lambda (solution) (attempted '$radcan (branch-at (car solution) x at))) solutions))))
 ; That of curves is 0 also where two solutions become one, as those of x + y = a and x y = 0 for a = 0.
 (defun some-meet-where (e solutions)
   (let* ((letter (car (variables-in e))) (root (and letter (car (explicit-solutions e letter)))) (found nil))
