@@ -286,7 +286,6 @@
     (lambda () (when (consp (facts-against facts unknowns solution)) (setq is-sure nil)))
     :size 'small-or-large)
   is-sure)
-(defun small-or-large () (nth (floor (* 6 (next-random))) '(1d-15 1/4 1/2 2 4 1d15)))
 ; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
 ; and others at the next, a place between is looked for.
 (defun can-hold (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)))

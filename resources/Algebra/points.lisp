@@ -294,13 +294,15 @@
               do (at-values letters (mapcar (lambda (letter) (* (funcall size) (get letter 'point))) letters)
                             (lambda () (when (every 'holds *assumptions*) (funcall function)))))))
     only-positive))
+(defun small-or-large () (nth (floor (* 6 (next-random))) '(1d-15 1/4 1/2 2 4 1d15)))
 ; sqrt(1 - 8 z^2) is real for z = 1/10.
 (defun at-usual-sizes (letters function &rest options)
   (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
 ; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
 (defun lasting-sign (e)
   (let ((signs nil))
-    (at-all-sizes (variables-in e) (lambda () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs))))
+    (at-all-sizes (variables-in e) (lambda () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs)))
+      :size 'small-or-large :times 12)
     (and (null (cdr signs)) (car signs))))
 
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
