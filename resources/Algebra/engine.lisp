@@ -54,11 +54,13 @@
 ; Maxima's own looks for all primes in numbers below roots, for hours where these come of decimals.
 (defun $factor (e &optional minimal)
   (let ((varlist (cdr $ratvars)) (genvar nil)) (if minimal (factor e minimal) (factor e))))
-; Maxima's own logarithm of a long decimal never ends at 1/e, to which it brings e^-2 and others, too.
-(defvar *logarithm-above* (symbol-function 'fplog))
+; Maxima's own logarithm of a long decimal takes away one e after the other, for hours from e^(10^14), and never ends at 1/e. Here it
+; gets what is left beside a power of two.
+(defvar *logarithm-near-1* (symbol-function 'fplog))
 (defun fplog (x)
-  (if (or (<= (car x) 0) (fplessp (fpquotient (fpone) (fpe)) x)) (funcall *logarithm-above* x)
-      (fpminus (funcall *logarithm-above* (fpquotient (fpone) x)))))
+  (let ((power (1- (cadr x))))
+    (if (or (<= (car x) 0) (<= -1 power 1)) (funcall *logarithm-near-1* x)
+        (fpplus (funcall *logarithm-near-1* (list (car x) 1)) (fptimes* (intofp power) (funcall *logarithm-near-1* (intofp 2)))))))
 ; Lisp ends where a number has no room in memory, as 100^(4 10^12) where a solution is looked for far away.
 (defvar *power-of-numbers* (symbol-function 'exptb))
 (defun exptb (base exponent)

@@ -126,15 +126,15 @@
           (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters (mapcar 'with-name solution)))) solutions)
           (mapcar (lambda (solution) (solution-of (car letters) (with-name (car solution)))) solutions)))))
 ; a x = a is solved by 1, and by any number where a is 0: what the answer was divided by is told, unless it has no value there, as b/a
-; has none.
+; and ln(a) have none.
 (defun for-most-letters (answer divisor)
   (let ((zeros (loop for factor in (and (has-variables divisor) (factors-of divisor))
-                     for base = (if (is-call factor 'mexpt) (cadr factor) factor)
-                     when (and (can-be-zero base) (not (is-divided-by base answer))) collect base)))
+                     for base = (base-of-factor factor)
+                     when (and (can-be-zero base) (not (has-no-value-where-zero base answer))) collect base)))
     (when zeros (note "others-where" (from-maxima (product-of-all zeros))))
     answer))
-(defun is-divided-by (e answer &aux (x (car (variables-in e))))
-  (some (lambda (divisor) (eql 0 (plain ($remainder divisor e x)))) (divisors-in answer x)))
+(defun has-no-value-where-zero (e answer &aux (x (car (variables-in e))) (root (car (explicit-solutions e x))))
+  (or (and root (null (attempt (maxima-substitute root x answer)))) (some (lambda (divisor) (eql 0 (plain ($remainder divisor e x)))) (divisors-in answer x))))
 ; As a^2 + b^2 can, where both are.
 (defun can-be-zero (e &aux (letters (variables-in e)))
   (and letters
@@ -146,14 +146,44 @@
   (let ((differences (mapcar 'difference-of equations)) (letters (set-difference (variables-in (make-list-of equations)) unknowns)))
     (cond ((null letters) 1)
           ((and (cdr unknowns) (are-linear differences unknowns)) (nth-value 2 (row-reduced (slopes-by unknowns differences))))
-          (t (product-of-all
-               (append (loop for d in differences append (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-of d)))
-                       (and (cdr unknowns) (= (length unknowns) (length equations)) (every (lambda (d) (is-polynomial-in unknowns d)) differences)
-                            (loop with determinant = (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))
-                                  for solution in solutions when (every (lambda (value) (is-polynomial-in letters value)) solution)
-                                    append (remove-if (lambda (factor) (or (eql factor 0) (and (not (is-call factor 'mexpt)) (some-meet-where factor solutions))))
-                                                      (factors-of (car (put-letters unknowns solution (list determinant)))))))))))))
+          (t (let ((factors (loop for d in differences append (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-of d)))))
+               (product-of-all
+                 (cond ((/= (length unknowns) (length equations)) factors)
+                       ((cdr unknowns) (append factors (divisors-of-curves differences unknowns letters solutions)))
+                       ((is-polynomial-in (cons (car unknowns) letters) (car differences)) factors)
+                       (t (divisors-for-any (car differences) (car unknowns) factors)))))))))
+; The determinant is put together for all solutions with roots, since their product has none. What it has of letters alone counts anyway.
+(defun divisors-of-curves (differences unknowns letters solutions)
+  (let ((determinant (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))))
+    (flet ((is-plain (solution) (every (lambda (value) (is-polynomial-in letters value)) solution))
+           (divisors (solutions)
+             (let ((product (in-part-of-time (attempt (reduced (apply 'times (mapcar (lambda (solution) (car (put-letters unknowns solution (list determinant)))) solutions)))))))
+               (if (and product (is-polynomial-in letters product)) (factors-of product)
+                   (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (factors-of determinant))))))
+      (remove-if (lambda (factor) (or (eql factor 0) (and (not (is-call factor 'mexpt)) (some-meet-where factor solutions))))
+                 (append (loop for solution in solutions when (is-plain solution) append (divisors (list solution)))
+                         (mapcar 'base-of-factor (divisors (remove-if #'is-plain solutions))))))))
 (defun factors-of (e) (factors-in ($factor ($num ($ratsimp e)))))
+(defun base-of-factor (factor) (if (is-call factor 'mexpt) (cadr factor) factor))
+; e^(a b x) = 1 is solved by any x where b is 0, and |x| + |x - a| = 1 by any between 0 and a where that is 1: the value of a letter for
+; which x is a solution, as are those beside it.
+(defun divisors-for-any (f x divisors &aux (letters (remove x (variables-in f))) (values (loop for i from -60 to 60 collect (* 0.08d0 (+ i 0.123d0)))))
+  (dolist (at '(3.7d0 -3.7d0 0.23d0 -0.23d0) divisors)
+    (at-points letters 1
+      (lambda ()
+        (dolist (letter letters)
+          (dolist (value (with-value (x at) (real-zeros f letter values)))
+            (with-value (letter value)
+              (when (and (notany (lambda (divisor) (is-zero-at divisor x at 1d-9)) divisors)
+                         (every (lambda (share) (is-zero-at f x (* share at) 1d-9)) '(1 1.1d0 1.3d0)))
+                (let ((root (find-if (lambda (root) (let ((number (real-at root))) (and number (is-near number value 1d-7 1d-7)))) (values-for-any f x at letter))))
+                  (when root (push ($num ($ratsimp (difference letter root))) divisors)))))))))))
+; Those of a^x = b^x are (b^x)^(1/x), which is b for positive ones.
+(defun values-for-any (f x at letter)
+  (let* ((*notes* nil) (*has-decimals* nil)
+         (solutions (in-part-of-time (unless-refused (solve-single (list (list '(mequal simp) (branch-at f x at) 0)) letter))))
+         ($domain '$real) ($radexpand '$all) ($logexpand t))
+    (remove-if-not (lambda (value) (freeof x value)) (mapcar (lambda (solution) (attempted '$radcan (branch-at (car solution) x at))) solutions))))
 ; That of curves is 0 also where two solutions become one, as those of x + y = a and x y = 0 for a = 0.
 (defun some-meet-where (e solutions)
   (let* ((letter (car (variables-in e))) (root (and letter (car (explicit-solutions e letter)))) (found nil))
@@ -237,7 +267,7 @@
                   (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value))))))
       (when (some (lambda (solution)
                     (or (some #'is-for-some-turns unknowns solution) (divides-by-zero-at-some-turn equations unknowns solution)
-                        (not (or (some 'constants-of solution) (holds-for-positive facts unknowns solution)))))
+                        (and facts (notany 'constants-of solution) (not (holds-for-all facts unknowns solution)))))
                   possible)
         (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
@@ -251,26 +281,27 @@
 (defun facts-against (facts unknowns solution)
   (let ((numbers (mapcar 'sure-real-at solution)))
     (if (member nil numbers) 'none (at-values unknowns numbers (lambda () (remove-if 'holds facts))))))
-(defun holds-for-positive (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)) (is-sure t))
+(defun holds-for-all (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)) (is-sure t))
   (at-all-sizes (set-difference (variables-in (make-list-of (append facts solution))) unknowns)
     (lambda () (when (consp (facts-against facts unknowns solution)) (setq is-sure nil)))
-    :only-positive t :size (lambda () (nth (floor (* 4 (next-random))) '(1d-15 1/4 4 1d15))))
+    :size 'small-or-large)
   is-sure)
 ; Whether the facts hold where letters have some of their values, small or large, as turns may. Where some of them fail at one point
 ; and others at the next, a place between is looked for.
-(defun can-hold (facts unknowns solution)
-  (let* ((whole (make-list-of solution)) (turns (period-constants whole)) (is-possible (any-numbers-in whole))
-         (letters (append (set-difference (variables-in (make-list-of (append facts solution))) unknowns) turns)) ; of 0 < k L, L too
-         (others (set-difference *assumptions* facts)) (former nil) (begin nil))
+(defun can-hold (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)))
+  (let* ((whole (make-list-of solution)) (is-possible nil) (former nil) (begin nil)
+         (letters (append (set-difference (variables-in (make-list-of (append facts solution))) unknowns) ; of 0 < k L, L too
+                          (period-constants whole) (any-numbers-in whole))))
     (at-all-sizes letters
       (lambda ()
         (unless is-possible
           (let ((now (facts-against facts unknowns solution)) (end (mapcar (lambda (letter) (get letter 'point)) letters)))
             (flet ((against (values)
-                     (at-values letters values (lambda () (if (every 'holds others) (facts-against facts unknowns solution) 'none)))))
+                     (at-values letters values (lambda () (if (every 'holds *assumptions*) (facts-against facts unknowns solution) 'none)))))
               (when (or (null now) (and (consp now) former (null (intersection now former)) (holds-between begin end #'against former)))
                 (setq is-possible t))
-              (when (consp now) (setq former now begin end)))))))
+              (when (consp now) (setq former now begin end))))))
+      :size 'small-or-large :times 12)
     is-possible))
 (defun holds-between (begin end against facts)
   (when (every (lambda (a b) (> (* a b) 0)) begin end)
@@ -322,24 +353,28 @@
   (cond ((equal a x) b) ((atom x) x) ((alike1 a x) b)
         (t (cons (car x) (mapcar (lambda (part) (put-letter a b part)) (cdr x))))))
 
-; How often the values satisfy the equations: where all other letters and any numbers have values, too. Some do so at few points alone.
+; How often the values satisfy the equations: where all other letters and any numbers have values, too. Some do so at few points alone,
+; or for turns on one side, as those of |x| = -2 x tan(x).
 (defun count-of-points (equations unknowns values)
-  (let ((good 0) (bad 0) (is-approached nil)
+  (let ((good 0) (bad 0) (is-approached nil) (turns (period-constants (make-list-of values)))
         (others (append (any-numbers-in (make-list-of values)) (set-difference (variables-in (make-list-of (append equations values))) unknowns))))
-    (at-usual-sizes others
-      (lambda ()
-        (let ((numbers (mapcar 'sure-number-at values)))
-          (when (notany 'null numbers)
-            (at-values unknowns numbers
-              (lambda ()
-                (let ((results (mapcar (lambda (e) (is-satisfied e unknowns)) equations)))
-                  (cond
-                    ((member 'unknown results))
-                    ((not (and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations)))) (incf bad))
-                    ((or (> good 0) (is-exact equations unknowns values others)) (incf good))
-                    (t (setq is-approached t) (incf bad)))))) ; and so everywhere
-            (when (or is-approached (and (> good 0) (> bad 0))) (return-from count-of-points (values good bad))))))
-      :times 30)
+    (flet ((look ()
+             (let ((numbers (mapcar 'sure-number-at values)))
+               (when (notany 'null numbers)
+                 (at-values unknowns numbers
+                   (lambda ()
+                     (let ((results (mapcar (lambda (e) (is-satisfied e unknowns)) equations)))
+                       (cond
+                         ((member 'unknown results))
+                         ((not (and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations)))) (incf bad))
+                         ((or (> good 0) (is-exact equations unknowns values others)) (incf good))
+                         (t (setq is-approached t) (incf bad)))))) ; and so everywhere
+                 (when (or is-approached (and (> good 0) (> bad 0))) (return-from count-of-points (values good bad)))))))
+      (at-usual-sizes others
+        (lambda ()
+          (look)
+          (when turns (at-values turns (mapcar (lambda (turn) (- (calculate turn))) turns) #'look)))
+        :times 30))
     (values good bad)))
 
 ; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides. Beside

@@ -37,7 +37,7 @@
     (if (and value (loses-digits expression))
         (let ((sure (sure-decimals (with-points expression) 16)))
           (fpprec1 nil 16)
-          (if (complexp sure) sure (number-at ($float sure))))
+          (if (complexp sure) sure (number-at (attempt ($float sure)))))
         value)))
 (defun loses-digits (e &optional (share 1d-3))
   (and (consp e)
@@ -245,12 +245,12 @@
         do (cond ((null at)) (is-low (setq low (max at (or low at)))) (t (setq high (min at (or high at))))))
   (list low high))
 (defun given-ends (x facts) (numbers-between (ends-in facts x)))
-; The number itself, or one between the ends.
-(defun put-between (x low high)
+; The number itself, or one between the ends, with the same sign where that can be: with a > b, a may be negative, too.
+(defun put-between (x low high &aux (share (/ (abs x) (+ 1 (abs x)))))
   (cond ((and (or (null low) (> x low)) (or (null high) (< x high))) x)
-        ((and low high) (+ low (* (- high low) (/ (abs x) (+ 1 (abs x))))))
-        (low (+ low (* (max 1 (/ (abs low) 10)) (abs x))))
-        (t (- high (* (max 1 (/ (abs high) 10)) (abs x))))))
+        ((and low high) (+ low (* (- high low) share)))
+        (low (if (< low 0) (* low share) (+ low (* (max 1 (/ (abs low) 10)) (abs x)))))
+        (t (if (> high 0) (* high share) (- high (* (max 1 (/ (abs high) 10)) (abs x)))))))
 
 ; With a > b and b > c, a lies above c: b needs a value, too, unless it has one already.
 (defun with-bound-letters (letters)
@@ -294,13 +294,15 @@
               do (at-values letters (mapcar (lambda (letter) (* (funcall size) (get letter 'point))) letters)
                             (lambda () (when (every 'holds *assumptions*) (funcall function)))))))
     only-positive))
+(defun small-or-large () (nth (floor (* 6 (next-random))) '(1d-15 1/4 1/2 2 4 1d15)))
 ; sqrt(1 - 8 z^2) is real for z = 1/10.
 (defun at-usual-sizes (letters function &rest options)
   (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
 ; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
 (defun lasting-sign (e)
   (let ((signs nil))
-    (at-all-sizes (variables-in e) (lambda () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs))))
+    (at-all-sizes (variables-in e) (lambda () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs)))
+      :size 'small-or-large :times 12)
     (and (null (cdr signs)) (car signs))))
 
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.

@@ -152,9 +152,12 @@
 (defun line-by-logarithms (e unknowns letters)
   (when (and (is-call e 'mplus) (null (cdddr e)))
     (labels ((logarithm (e)
-               (cond ((is-call e 'mtimes) (apply 'plus (mapcar #'logarithm (cdr e))))
+               (cond ((and (is-rational e) (< (fraction-from e) 0)) (return-from line-by-logarithms nil))
+                     ((has-none-of unknowns e) (difference (call-of '%log ($num e)) (call-of '%log ($denom e)))) ; c k may be positive where c is not
+                     ((is-call e 'mtimes)
+                      (let ((known (remove-if-not (lambda (factor) (has-none-of unknowns factor)) (cdr e))))
+                        (apply 'plus (logarithm (product-of-all known)) (mapcar #'logarithm (set-difference (cdr e) known)))))
                      ((is-call e 'mexpt) (times (caddr e) (logarithm (cadr e))))
-                     ((and (is-rational e) (< (fraction-from e) 0)) (return-from line-by-logarithms nil))
                      (t (or (nth (or (position e unknowns) (length letters)) letters) (call-of '%log e))))))
       ($expand (logarithm (times -1 (divided (cadr e) (caddr e))))))))
 

@@ -428,6 +428,18 @@ bool isNeedless(std::string_view source)
                          !inside.starts_with(OperandPrefix));
 }
 
+// No function is given itself: the p of p (1 - p) is a letter.
+bool isGivenItself(std::string_view name, std::string_view inside)
+{
+    for (std::size_t at = inside.find(name); at != inside.npos; at = inside.find(name, at + 1)) {
+        const std::size_t end = at + name.size(), next = inside.find_first_not_of(' ', end);
+        if (startOfName(inside, end) == at && (end == inside.size() || !isInName(inside[end])) &&
+            (next == inside.npos || (inside[next] != '(' && inside[next] != '[')))
+            return true;
+    }
+    return false;
+}
+
 std::string functionCalled(std::string_view source, std::size_t bracket, std::string_view name,
                            std::span<ExprRef const> operands)
 {
@@ -438,6 +450,8 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
                               TextBefore(source, operands).makesFunction(operand.get());
         return isCalled ? std::string(name) : std::string();
     }
+    if (isGivenItself(name, insideOpenBracket(source.substr(bracket + 1))))
+        return {};
     const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = FunctionMeantBy(symbol);
     if (function.empty())
         return IsMadeFunction(name, source) ? std::string(name) : std::string();
