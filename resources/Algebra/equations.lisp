@@ -261,20 +261,21 @@
          (all (if facts (loop for solution in solutions for written = (with-turns-between-ends solution unknowns facts)
                               append (if (equal written (list solution)) written (verified equations unknowns written)))
                   solutions))
-         (possible (if facts (remove-if-not (lambda (solution) (can-hold facts unknowns solution)) all) all)))
+         (possible (remove-if-not (lambda (solution) (and (< (turns-that-divide-by-zero equations unknowns solution) 3) (or (null facts) (can-hold facts unknowns solution)))) all)))
     (flet ((is-for-some-turns (u value)
              (and (constants-of value)
                   (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value))))))
       (when (some (lambda (solution)
-                    (or (some #'is-for-some-turns unknowns solution) (divides-by-zero-at-some-turn equations unknowns solution)
+                    (or (some #'is-for-some-turns unknowns solution) (> (turns-that-divide-by-zero equations unknowns solution) 0)
                         (and facts (notany 'constants-of solution) (not (holds-for-all facts unknowns solution)))))
                   possible)
         (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
-; sin(x)/x is 0 at pi c, but for one c.
-(defun divides-by-zero-at-some-turn (equations unknowns solution)
-  (and (some 'period-constants solution) (some (lambda (u) (divisors-in (make-list-of equations) u)) unknowns)
-       (loop for i from -1 to 1 thereis (zerop (count-of-points equations unknowns (at-turns (constantly i) solution))))))
+; Of three turns: sin(x)/x is 0 at pi c, but for one c, and (1 - cos(x))/sin(x) at no 2 pi c.
+(defun turns-that-divide-by-zero (equations unknowns solution)
+  (let ((divisors (and (some 'period-constants solution) (loop for u in unknowns append (divisors-in (make-list-of equations) u)))))
+    (loop for i from -1 to 1
+          count (some (lambda (divisor) (is-zero (resimplify divisor))) (put-letters unknowns (at-turns (constantly i) solution) divisors)))))
 (defun at-turns (number solution)
   (sublis (mapcar (lambda (turn) (cons turn (funcall number turn))) (period-constants (make-list-of solution))) solution))
 ; The facts that fail for these values, or 'none without real ones.
