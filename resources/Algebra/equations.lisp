@@ -275,7 +275,7 @@
 (defun turns-that-divide-by-zero (equations unknowns solution)
   (let ((divisors (and (some 'period-constants solution) (loop for u in unknowns append (divisors-in (make-list-of equations) u)))))
     (loop for i from -1 to 1
-          count (some (lambda (divisor) (is-zero (resimplify divisor))) (put-letters unknowns (at-turns (constantly i) solution) divisors)))))
+          count (some (lambda (divisor) (not (attempt (not (is-zero (resimplify divisor)))))) (put-letters unknowns (at-turns (constantly i) solution) divisors)))))
 (defun at-turns (number solution)
   (sublis (mapcar (lambda (turn) (cons turn (funcall number turn))) (period-constants (make-list-of solution))) solution))
 ; The facts that fail for these values, or 'none without real ones.
