@@ -437,10 +437,6 @@
         ((and (is-power-of-e e) (involves e x) (is-multiple (caddr e) x)) (plain ($ratsimp (divided (caddr e) x))))
         (t (some (lambda (part) (exponential-rate part x)) (cdr e)))))
 
-(defun breaks-between (f x a b &aux (close (* 1d-9 (- b a))))
-  (let ((places (append (list a) (remove-if-not (lambda (at) (< a at b)) *far-places*) (list b))))
-    (sort (remove-if-not (lambda (at) (< (+ a close) at (- b close))) (breaks-of f x places)) '<)))
-
 ; From 0 to pi, that of cos(n x) cos(x) is 0 for a whole n, but for n = 1. This the formula for any n tells, which has no value there.
 (defun integral-with-whole-letters (f x from to)
   (let ((letters (remove-if-not (lambda (v) (attempted '$featurep v '$integer)) (variables-in f))) (value nil))

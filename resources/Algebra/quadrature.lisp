@@ -57,14 +57,19 @@
           ((or (< 1d-27 best 1d-3) (< 1d3 best 1d27)) (expt 2 (round (log best 2))))
           (t 1))))
 
-; The borders of cases lie before the tail, which would jump there.
+(defun breaks-between (f x a b &aux (close (* 1d-9 (if (and a b) (- b a) 1))))
+  (flet ((inner (places &optional (close 0)) (remove-if-not (lambda (at) (and (or (null a) (< (+ a close) at)) (or (null b) (< at (- b close))))) places)))
+    (sort (inner (breaks-of f x (append (and a (list a)) (inner *far-places*) (and b (list b)))) close) '<)))
+
+; The borders of cases lie before the tail, which would jump there, as also the pole of 1/(x (x - 9)) does. Those of angles have no end.
 (defun number-between (f x from to)
   (let* ((a (end-at from)) (b (end-at to))
          (peaks (append (peaks-between f x a b)
                         (remove-if (lambda (at) (or (and a (<= at a)) (and b (>= at b)))) (mapcar 'real-at (or (borders-of f x) (places-of-turns f x))))))
-         (low (or a (- (reduce 'min peaks :initial-value (min 0d0 (or b 0d0))) 1)))
-         (high (or b (+ (reduce 'max peaks :initial-value (max 0d0 (or a 0d0))) 1)))
-         (breaks (breaks-between f x low high))
+         (breaks (unless (has-angle f x) (breaks-between f x a b))) (turns (append breaks peaks))
+         (low (or a (- (reduce 'min turns :initial-value (min 0d0 (or b 0d0))) 1)))
+         (high (or b (+ (reduce 'max turns :initial-value (max 0d0 (or a 0d0))) 1)))
+         (breaks (if (has-angle f x) (breaks-between f x low high) breaks))
          (inner (append breaks (remove-if (lambda (p) (find-if (lambda (other) (is-near p other 1d-9)) (list* low high breaks))) peaks)))
          (places (append (list low) (sort inner '<) (list high))) (sum 0d0) (sum-of-sizes 0d0) (is-sure t))
     (flet ((exactly (place) (cond ((eql place a) from) ((eql place b) to) (t (fraction-of place))))
@@ -100,8 +105,9 @@
         (let ((value (and beside (short close))) (sure (and beside (long close))))
           (cond ((and sure (not (and value (is-near value sure 1d-12)))) #'long)
                 (beside #'short)))))))
-(defun value-of-many-digits (f)
-  (let ((value (with-many-digits f (points-of f)))) (and value (real-at (attempted '$float value)))))
+(defun value-of-many-digits (f &aux (short (number-at f)))
+  (unless (and short (not (real-at f short))) ; arcsin(-7000) is complex with any digits
+    (let ((value (with-many-digits f (points-of f)))) (and value (real-at (attempted '$float value))))))
 (defun piece-of-integral (f x from to)
   (let* ((a (real-at from)) (b (real-at to)) (close (* 1d-2 (- b a)))
          (behind-a (beside-end f x from (* 1d-7 close))) (before-b (beside-end f x to (* -1d-7 close))))
