@@ -142,12 +142,12 @@
                        (plus half (call-of '%atan (divided (difference (times b (call-of '%cos u)) (times a (call-of '%sin u)))
                                                            (plus (simplest (plus (raised (plus 1 p) 2) (raised q 2)))
                                                                  (times a (call-of '%cos u)) (times b (call-of '%sin u)))))))))
-              (case (sign-where-real p) (1 (angle p q)) (-1 (difference (angle (difference p) (difference q))))))))))))
-; That of sqrt(a^2 - 1), whether a is larger than 1 or not.
+              (let ((sign (sign-where-real p))) (times sign (angle (times sign p) (times sign q)))))))))))
+; That of sqrt(a^2 - 1), whether a is larger than 1 or not, and e/sqrt(e^2) where e has both.
 (defun sign-where-real (e)
   (let ((signs nil))
-    (at-points (variables-in e) 8 (lambda () (let ((value (real-at e))) (when value (pushnew (round (signum value)) signs)))) t)
-    (and (null (cdr signs)) (car signs))))
+    (at-usual-sizes (variables-in e) (lambda () (let ((value (real-at e))) (when value (pushnew (round (signum value)) signs)))))
+    (if (cdr signs) (divided e (raised (attempted '$factor (raised e 2)) '((rat simp) 1 2))) (or (car signs) 1))))
 (defun turned-by (e x)
   (cond ((or (atom e) (freeof x e)) nil)
         ((is-call e '%sin '%cos) (list (cadr e)))
@@ -164,7 +164,7 @@
                    when (and former value former-slope slope (is-near slope former-slope 0.5d0) ; and no pole is between them
                               (> (abs (- value former)) (* 3 step (+ 0.1d0 (abs slope)))))
                      do (return-from jumps t))))
-      (when letters (at-points letters 4 (lambda () (look) (some-turns-away letters #'look)) t))
+      (when letters (at-usual-sizes letters #'look :times 2))
       nil)))
 
 ; Maxima knows more of (x + 3) e^(-x^2) than of x e^(-(x - 3)^2).
