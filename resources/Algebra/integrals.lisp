@@ -470,9 +470,17 @@
 (defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)) (only-positive (eq *is-generic* t)))
   (multiple-value-bind (value is-for-all) (let ((*is-generic* t)) (integral-that-agrees f x from to only-positive))
     (unless (or is-for-all *is-generic*)
-      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-that-agrees f x from to) (integral-of-smooth f x from to)
+      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to) (integral-of-smooth f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (judged value f x from to t)))))))
-    (without-needless-i (simplest (or value (refuse "unsure"))))))
+    (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
+
+; arcsin(a/|a|), of the area of a quarter of a circle, is the sign of a times pi/2.
+(defun with-signs-before (e)
+  (let* ((bars (and (is-call e '%asin '%atan) (find-if (lambda (factor) (and (is-negative-power factor) (is-call (cadr factor) 'mabs))) (factors-in (cadr e)))))
+         (inside (and bars (cadadr bars))) (rest (and bars (divided (cadr e) (times inside bars)))))
+    (cond ((atom e) e)
+          ((and bars (not (has-variables rest))) (times (call-of '%signum inside) (call-of (caar e) rest)))
+          (t (with-parts 'with-signs-before e)))))
 
 ; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is
 ; infinite, as that of 1/(a x + b) from 0 to 1 where a and b have other signs, no value is wrong. For a small q, max(x, q, 1000) is max(x, 1000).
@@ -481,7 +489,7 @@
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
             ((and (null (number-at value)) (some (lambda (v) (> (abs (get v 'point)) 100)) letters))) ; e^1000
-            ((some (lambda (look) (let ((at (funcall look value))) (and at (is-near at number 1d-6 size)))) '(number-at sure-number-at)) (setq is-right t))
+            ((some (lambda (look) (let ((at (funcall look value))) (and at (is-near at number 1d-6 size)))) '(number-at sure-number-at)) (when (> size 0) (setq is-right t))) ; 3000^-3000 is 0 in doubles
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
   is-right)
@@ -490,7 +498,9 @@
     (lambda ()
       (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
         (when (or (numberp number) (eq number 'diverges)) (funcall function number is-sure size))))
-    :times 4 :size (lambda () (let ((size (next-random))) (if (< size 0.1d0) 1d-4 (if (> size 0.9d0) 1d4 (expt 10 (- (* 2 (next-random)) 1))))))
+    :times 4 :size (lambda ()
+                      (let ((size (next-random)))
+                        (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< size 0.1d0) 1d-4) ((> size 0.9d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1)))))))
     :only-positive only-positive))
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
@@ -502,7 +512,7 @@
                      (declare (ignore size))
                      (if (eq number 'diverges) (setq is-endless t) (when is-sure (throw 'found (mapcar (lambda (v) (get v 'point)) letters))))))
                  nil)))
-    (cond (place (let ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0)))))) (integral-that-agrees f x from to)))
+    (cond (place (let ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0)))))) (integral-for-all f x from to)))
           (is-endless (refuse "diverges")))))
 
 ; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
@@ -540,6 +550,8 @@
         (if (> worth best) (setq found value best worth) (setq *notes* notes))
         (when (= best 3) (return)))))
   (values found (> best 1)))
+(defun integral-for-all (f x from to)
+  (multiple-value-bind (value is-for-all) (integral-that-agrees f x from to) (and is-for-all value)))
 
 (define |NIntegrate| (f range)
   (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|NIntegrate|))
