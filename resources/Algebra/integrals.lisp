@@ -154,16 +154,16 @@
         ((is-call e '%tan) (list (times 2 (cadr e))))
         (t (remove-duplicates (mapcan (lambda (part) (turned-by part x)) (cdr e)) :test 'alike1))))
 
-; Whether it changes more from one place to the next than f lets it, where letters have small or large values.
+; Whether it changes more from one place to the next than f lets it, where letters have small or large values: more than the integral.
 (defun jumps (whole f x)
   (let ((letters (remove x (variables-in f))) (step 0.11d0))
     (flet ((look ()
              (loop for at from -4d0 to 4d0 by step
                    for former = nil then value for former-slope = nil then slope
                    for value = (with-value (x at) (number-at whole)) for slope = (with-value (x at) (number-at f))
-                   when (and former value former-slope slope (is-near slope former-slope 0.5d0) ; and no pole is between them
-                              (> (abs (- value former)) (* 3 step (+ 0.1d0 (abs slope)))))
-                     do (return-from jumps t))))
+                   when (and former value former-slope slope (> (abs (- value former)) (* 3 step (+ 0.1d0 (abs slope)))))
+                     do (multiple-value-bind (number is-sure size) (number-of-integral f x (fraction-of (- at step)) (fraction-of at))
+                          (when (and (numberp number) is-sure (not (is-near (- value former) number 1d-6 size))) (return-from jumps t))))))
       (when letters (at-usual-sizes letters #'look :times 2))
       nil)))
 
