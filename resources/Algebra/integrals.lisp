@@ -472,7 +472,16 @@
     (unless (or is-for-all *is-generic*)
       (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to) (integral-of-smooth f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (judged value f x from to t)))))))
-    (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
+    (let ((short (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
+      (if (stays-where-real value short) short value))))
+; Roots of a^2 + 2 a are not those of a and a + 2 where a < -2, which few points show.
+(defun stays-where-real (value other)
+  (at-usual-sizes (variables-in value)
+    (lambda ()
+      (let ((before (real-at value)) (now (number-at other)))
+        (unless (or (null before) (null now) (is-near before now 1d-6 (* 1d-6 (magnitude-of value)))) (return-from stays-where-real nil))))
+    :times 30)
+  t)
 
 ; arcsin(a/|a|), of the area of a quarter of a circle, is the sign of a times pi/2.
 (defun with-signs-before (e)
@@ -498,9 +507,9 @@
     (lambda ()
       (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
         (when (or (numberp number) (eq number 'diverges)) (funcall function number is-sure size))))
-    :times 4 :size (lambda ()
+    :times (if (intersection '($inf $minf) (list from to)) 4 20) :size (lambda ()
                       (let ((size (next-random)))
-                        (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< size 0.1d0) 1d-4) ((> size 0.9d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1)))))))
+                        (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< size 0.05d0) 1d-4) ((> size 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1)))))))
     :only-positive only-positive))
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
