@@ -502,15 +502,18 @@
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
   is-right)
-(defun look-at-integral (f x from to letters only-positive function)
-  (at-all-sizes letters
-    (lambda ()
-      (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
-        (when (or (numberp number) (eq number 'diverges)) (funcall function number is-sure size))))
-    :times (if (intersection '($inf $minf) (list from to)) 4 20) :size (lambda ()
-                      (let ((size (next-random)))
-                        (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< size 0.05d0) 1d-4) ((> size 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1)))))))
-    :only-positive only-positive))
+; Letters of usual sizes come first, then others for as long as a third of a second lasts.
+(defun look-at-integral (f x from to letters only-positive function &aux (end nil))
+  (labels ((look ()
+             (when (or (null end) (< (get-internal-run-time) end))
+               (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
+                 (when (or (numberp number) (eq number 'diverges)) (funcall function number is-sure size)))))
+           (size ()
+             (let ((chance (next-random)))
+               (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< chance 0.05d0) 1d-4) ((> chance 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1))))))))
+    (at-points letters 8 #'look only-positive)
+    (setq end (+ (get-internal-run-time) (floor internal-time-units-per-second 3)))
+    (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive)))
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
 ; where it has one.

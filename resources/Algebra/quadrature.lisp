@@ -77,7 +77,7 @@
              (cond ((eq value 'diverges) (return-from number-between 'diverges))
                    ((null value) (return-from number-between nil)))
              (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (setq is-sure nil))))
-      (loop for (p q) on places while q do (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q))))
+      (loop for (p q) on places while q do (if (value-where f x (/ (+ p q) 2)) (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q))) (gather nil)))
       (unless a (multiple-value-call #'gather (tail-of-integral f x low -1)))
       (unless b (multiple-value-call #'gather (tail-of-integral f x high 1))))
     (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) is-sure sum-of-sizes)))
