@@ -142,29 +142,29 @@
                        (plus half (call-of '%atan (divided (difference (times b (call-of '%cos u)) (times a (call-of '%sin u)))
                                                            (plus (simplest (plus (raised (plus 1 p) 2) (raised q 2)))
                                                                  (times a (call-of '%cos u)) (times b (call-of '%sin u)))))))))
-              (case (sign-where-real p) (1 (angle p q)) (-1 (difference (angle (difference p) (difference q))))))))))))
-; That of sqrt(a^2 - 1), whether a is larger than 1 or not.
+              (let ((sign (sign-where-real p))) (times sign (angle (times sign p) (times sign q)))))))))))
+; That of sqrt(a^2 - 1), whether a is larger than 1 or not, and e/sqrt(e^2) where e has both.
 (defun sign-where-real (e)
   (let ((signs nil))
-    (at-points (variables-in e) 8 (lambda () (let ((value (real-at e))) (when value (pushnew (round (signum value)) signs)))) t)
-    (and (null (cdr signs)) (car signs))))
+    (at-usual-sizes (variables-in e) (lambda () (let ((value (real-at e))) (when value (pushnew (round (signum value)) signs)))))
+    (if (cdr signs) (divided e (raised (attempted '$factor (raised e 2)) '((rat simp) 1 2))) (or (car signs) 1))))
 (defun turned-by (e x)
   (cond ((or (atom e) (freeof x e)) nil)
         ((is-call e '%sin '%cos) (list (cadr e)))
         ((is-call e '%tan) (list (times 2 (cadr e))))
         (t (remove-duplicates (mapcan (lambda (part) (turned-by part x)) (cdr e)) :test 'alike1))))
 
-; Whether it changes more from one place to the next than f lets it, where letters have small or large values.
+; Whether it changes more from one place to the next than f lets it, where letters have small or large values: more than the integral.
 (defun jumps (whole f x)
   (let ((letters (remove x (variables-in f))) (step 0.11d0))
     (flet ((look ()
              (loop for at from -4d0 to 4d0 by step
                    for former = nil then value for former-slope = nil then slope
                    for value = (with-value (x at) (number-at whole)) for slope = (with-value (x at) (number-at f))
-                   when (and former value former-slope slope (is-near slope former-slope 0.5d0) ; and no pole is between them
-                              (> (abs (- value former)) (* 3 step (+ 0.1d0 (abs slope)))))
-                     do (return-from jumps t))))
-      (when letters (at-points letters 4 (lambda () (look) (some-turns-away letters #'look)) t))
+                   when (and former value former-slope slope (> (abs (- value former)) (* 3 step (+ 0.1d0 (abs slope)))))
+                     do (multiple-value-bind (number is-sure size) (number-of-integral f x (fraction-of (- at step)) (fraction-of at))
+                          (when (and (numberp number) is-sure (not (is-near (- value former) number 1d-6 size))) (return-from jumps t))))))
+      (when letters (at-usual-sizes letters #'look :times 2))
       nil)))
 
 ; Maxima knows more of (x + 3) e^(-x^2) than of x e^(-(x - 3)^2).
@@ -178,17 +178,24 @@
            (and (freeof x curve) (not (eql curve 0)) (plain ($ratsimp (divided (maxima-substitute 0 x slope) (times -1 curve)))))))
         (t (some (lambda (part) (middle-of-bell part x)) (cdr e)))))
 
+; What the function makes of e where letters stand for some of its parts, a positive one for a root; and whether there are any.
+(defun by-letters (is-part function e &aux (parts nil))
+  (labels ((letter (part)
+             (let ((letter (letter-for (list part))))
+               (when (is-radical part) (attempted '$assume (call-of 'mgreaterp letter 0)))
+               (push (cons part letter) parts)
+               letter))
+           (put (e)
+             (cond ((or (atom e) (is-rational e)) e)
+                   ((funcall is-part e) (or (cdr (assoc e parts :test 'alike1)) (letter e)))
+                   (t (with-parts #'put e)))))
+    (let ((found (funcall function (put e))))
+      (loop for (part . letter) in parts do (setq found (maxima-substitute part letter found)))
+      (values found parts))))
 ; Maxima knows more of x e^(-a x) than of x e^(-(3 + 2 sqrt(2)) x).
 (defun antiderivative-by-letters (f x way)
-  (let ((numbers nil))
-    (labels ((put (e)
-               (cond ((or (atom e) (is-rational e)) e)
-                     ((and (freeof x e) (not (has-variables e)) (real-at e))
-                      (cdr (or (assoc e numbers :test 'alike1) (car (push (cons e (letter-for (list e))) numbers)))))
-                     (t (with-parts #'put e)))))
-      (let ((found (funcall way (put ($factor f)))))
-        (loop for (number . letter) in numbers do (setq found (maxima-substitute number letter found)))
-        (and numbers found)))))
+  (multiple-value-bind (found has-numbers) (by-letters (lambda (e) (and (freeof x e) (not (has-variables e)) (real-at e))) way ($factor f))
+    (and has-numbers found)))
 
 ; At many points. Were it negative elsewhere, the logarithm would have the same derivative there.
 (defun is-always-positive (e)
@@ -334,7 +341,8 @@
       (flet ((placed (piece) (make-list-of (list (cadr piece) (maxima-substitute at x (caddr piece))))))
         (piece-that-holds (list* (car f) (make-list-of (mapcar #'placed (cdadr f))) (cddr f))))))
 (defun end-value (f x at side)
-  (if (member at '($inf $minf)) (attempted '$limit (branch-far-out f x at) x at '$minus)
+  (if (member at '($inf $minf))
+      (by-letters (lambda (e) (and (is-radical e) (freeof x e))) (lambda (f) (attempted '$limit f x at '$minus)) (branch-far-out f x at)) ; sqrt(4 - a^2) is real
       (let ((value (attempt (maxima-substitute at x (piece-at f x at)))))
         (if (and value (or (variables-in at) (has-number-everywhere value))) value
             (attempted '$limit (if (has-known-turns f x) (branch-beside f x at (if (eq side '$minus) -1 1)) f) x at side)))))
@@ -437,10 +445,6 @@
         ((and (is-power-of-e e) (involves e x) (is-multiple (caddr e) x)) (plain ($ratsimp (divided (caddr e) x))))
         (t (some (lambda (part) (exponential-rate part x)) (cdr e)))))
 
-(defun breaks-between (f x a b &aux (close (* 1d-9 (- b a))))
-  (let ((places (append (list a) (remove-if-not (lambda (at) (< a at b)) *far-places*) (list b))))
-    (sort (remove-if-not (lambda (at) (< (+ a close) at (- b close))) (breaks-of f x places)) '<)))
-
 ; From 0 to pi, that of cos(n x) cos(x) is 0 for a whole n, but for n = 1. This the formula for any n tells, which has no value there.
 (defun integral-with-whole-letters (f x from to)
   (let ((letters (remove-if-not (lambda (v) (attempted '$featurep v '$integer)) (variables-in f))) (value nil))
@@ -462,48 +466,66 @@
                      (when (and (eql (number-at e) 0d0) (number-at value) (every 'holds *assumptions*)) (return-from is-filled-where-zero t)))))
         (look letters)))))
 
-; Letters have values at some points, where the formula and the number have to agree. What is found for positive ones
-; often holds for all; only otherwise somebody is asked.
-(defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)))
-  (let ((value (let ((*is-generic* t)) (integral-that-agrees f x from to))))
-    (unless (or *is-generic* (and value (agrees-with-number value f x from to nil)))
-      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-that-agrees f x from to) (integral-of-smooth f x from to)
-                      (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (agrees-with-number value f x from to t)))))))
-    (unless value (refuse "unsure"))
-    (unless (assoc "convergent" *notes* :test 'equal) (when (diverges-somewhere f x from to) (note "convergent")))
-    (without-needless-i (simplest value))))
-; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
-; where it has one. What comes of that has to hold for others, too: for a small q, max(x, q, 1000) is max(x, 1000).
-(defun integral-where-finite (f x from to &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (place nil) (is-endless t))
-  (flet ((look (function)
-           (at-all-sizes letters
-             (lambda ()
+; What is found for positive letters often holds for all; only otherwise somebody is asked.
+(defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)) (only-positive (eq *is-generic* t)))
+  (multiple-value-bind (value is-for-all) (let ((*is-generic* t)) (integral-that-agrees f x from to only-positive))
+    (unless (or is-for-all *is-generic*)
+      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to) (integral-of-smooth f x from to)
+                      (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (judged value f x from to t)))))))
+    (let ((short (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
+      (if (stays-where-real value short) short value))))
+; Roots of a^2 + 2 a are not those of a and a + 2 where a < -2, which few points show.
+(defun stays-where-real (value other)
+  (at-usual-sizes (variables-in value)
+    (lambda ()
+      (let ((before (real-at value)) (now (number-at other)))
+        (unless (or (null before) (null now) (is-near before now 1d-6 (* 1d-6 (magnitude-of value)))) (return-from stays-where-real nil))))
+    :times 30)
+  t)
+
+; arcsin(a/|a|), of the area of a quarter of a circle, is the sign of a times pi/2.
+(defun with-signs-before (e)
+  (let* ((bars (and (is-call e '%asin '%atan) (find-if (lambda (factor) (and (is-negative-power factor) (is-call (cadr factor) 'mabs))) (factors-in (cadr e)))))
+         (inside (and bars (cadadr bars))) (rest (and bars (divided (cadr e) (times inside bars)))))
+    (cond ((atom e) e)
+          ((and bars (not (has-variables rest))) (times (call-of '%signum inside) (call-of (caar e) rest)))
+          (t (with-parts 'with-signs-before e)))))
+
+; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is
+; infinite, as that of 1/(a x + b) from 0 to 1 where a and b have other signs, no value is wrong. For a small q, max(x, q, 1000) is max(x, 1000).
+(defun judged (value f x from to &optional only-positive &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (is-right nil) (is-endless nil))
+  (look-at-integral f x from to letters only-positive
+    (lambda (number is-sure size)
+      (cond ((eq number 'diverges) (setq is-endless t))
+            ((and (null (number-at value)) (some (lambda (v) (> (abs (get v 'point)) 100)) letters))) ; e^1000
+            ((some (lambda (look) (let ((at (funcall look value))) (and at (is-near at number 1d-6 size)))) '(number-at sure-number-at)) (when (> size 0) (setq is-right t))) ; 3000^-3000 is 0 in doubles
+            (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
+  (when is-endless (note "convergent"))
+  is-right)
+; Letters of usual sizes come first, then others for as long as a third of a second lasts.
+(defun look-at-integral (f x from to letters only-positive function &aux (end nil))
+  (labels ((look ()
+             (when (or (null end) (< (get-internal-run-time) end))
                (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
-                 (if (and (numberp number) is-sure) (funcall function number size) (unless (eq number 'diverges) (setq is-endless nil)))))
-             :times 2 :size (lambda () (if (< (next-random) 0.5d0) 1d-4 1d4)))))
-    (catch 'found
-      (look (lambda (number size) (declare (ignore number size)) (throw 'found (setq place (mapcar (lambda (v) (get v 'point)) letters))))))
-    (cond (place (let* ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0)))))
-                        (value (integral-that-agrees f x from to)))
-                   (when value
-                     (look (lambda (number size)
-                             (unless (is-near (or (number-at value) 0) number 1d-6 size) (return-from integral-where-finite nil)))))
-                   value))
+                 (when (or (numberp number) (eq number 'diverges)) (funcall function number is-sure size)))))
+           (size ()
+             (let ((chance (next-random)))
+               (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< chance 0.05d0) 1d-4) ((> chance 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1))))))))
+    (at-points letters 8 #'look only-positive)
+    (setq end (+ (get-internal-run-time) (floor internal-time-units-per-second 3)))
+    (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive)))
+
+; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
+; where it has one.
+(defun integral-where-finite (f x from to &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (is-endless nil))
+  (let ((place (catch 'found
+                 (look-at-integral f x from to letters nil
+                   (lambda (number is-sure size)
+                     (declare (ignore size))
+                     (if (eq number 'diverges) (setq is-endless t) (when is-sure (throw 'found (mapcar (lambda (v) (get v 'point)) letters))))))
+                 nil)))
+    (cond (place (let ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0)))))) (integral-for-all f x from to)))
           (is-endless (refuse "diverges")))))
-; As that of 1/(a x + b) from 0 to 1 does where a and b have other signs, though few points show it, and that of b^x up to 0 for b < 1.
-(defun diverges-somewhere (f x from to)
-  (let ((letters (remove x (variables-in (make-list-of (list f from to))))))
-    (labels ((look () (when (eq (catch 'refused (number-of-integral f x from to)) 'diverges) (return-from diverges-somewhere t)))
-             (look-where-it-breaks () (when (breaks-inside f x from to) (look))))
-      (at-points letters 40 (lambda () (look-where-it-breaks) (some-turns-away letters #'look-where-it-breaks)))
-      (when (intersection '($inf $minf) (list from to))
-        (at-points letters 4
-          (lambda ()
-            (at-values letters (mapcar (lambda (v) (/ 1 (get v 'point))) letters) (lambda () (when (every 'holds *assumptions*) (look)))))
-          t))
-      nil)))
-(defun breaks-inside (f x from to)
-  (let ((a (finite-end from -1)) (b (finite-end to 1))) (and (/= a b) (breaks-between f x (min a b) (max a b)))))
 
 ; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
 ; is, needs none.
@@ -528,41 +550,20 @@
              (if (every #'is-square (factors-in product)) (product-of-all (mapcar #'root (factors-in product))) e)))
           (t (with-parts 'with-roots-of-squares e)))))
 
-; One that is real in all its parts comes before any other.
-(defun integral-that-agrees (f x from to)
-  (let ((found nil))
-    (in-time
-      (dolist (candidate (integral-candidates f x from to))
-        (let ((value (unwind-protect (attempt (funcall candidate)) (clearsign))))
-          (when (and value (not (has-noun value '%integrate '%limit '%at)) (agrees-with-number value f x from to (eq *is-generic* t)))
-            (unless (and found (involves value '$%i)) (setq found value))
-            (when (or (involves f '$%i) (not (involves value '$%i))) (return))))))
-    found))
-
-; Where f turns, the ends also lie some turns away. For k = -2, sqrt(x^2 + k) has no integral from 1 to 2, but for k = -1/2, and
-; 1/(k (1 - x)^2) one from 0 to b for small b. That of e^(-a x) up to infinity is 1/a wherever it is finite.
-(defun agrees-with-number (value f x from to only-positive)
-  (let* ((good 0) (bad 0) (is-endless nil) (letters (remove x (variables-in (make-list-of (list f from to)))))
-         (ends (and (has-angle f x) (remove x (variables-in (make-list-of (list from to)))))))
-    (labels ((look (size-of-letters)
-               (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
-                 (let ((at (number-at value)))
-                   (cond ((not (numberp number))
-                          (when (eq number 'diverges)
-                            (when (or (and (real-at from) (real-at to)) (breaks-inside f x from to)) (setq is-endless t))
-                            (when at (note "convergent")))
-                          (when (= size-of-letters 1) (some-turns-away letters (lambda () (look 1/4)) 1/4)))
-                         ((and (or is-endless (/= size-of-letters 1)) (not is-sure))) ; as that of x^a from 0 on for a near -1
-                         ((and at (is-near at number 1d-6 size)) (incf good))
-                         (t (incf bad)))))))
-      (at-points letters (if only-positive 4 8)
-        (lambda ()
-          (look 1)
-          (when ends (some-turns-away ends (lambda () (look 4)))))
-        only-positive)
-      ; Few of them tell of |x|^a from 1 to a for -1 < a < 0, where most negative ones have none. Far out numbers would take long.
-      (when (and is-endless (not only-positive) (> good 0) (= bad 0)) (at-usual-sizes letters (lambda () (look 1)))))
-    (and (> good 0) (= bad 0))))
+; That of b is 0 or pi.
+(defun has-open-angle (e) (and (consp e) (or (and (is-call e '$atan2 '%atan2) (eql (cadr e) 0)) (some 'has-open-angle (cdr e)))))
+; One that is real in all its parts comes before any other, and one that holds for all letters, as the second value tells, before one for positive ones.
+(defun integral-that-agrees (f x from to &optional only-positive &aux (found nil) (best 0))
+  (in-time
+    (dolist (candidate (integral-candidates f x from to))
+      (let* ((notes *notes*) (value (unwind-protect (attempt (funcall candidate)) (clearsign)))
+             (verdict (and value (not (has-noun value '%integrate '%limit '%at)) (not (has-open-angle value)) (judged value f x from to only-positive)))
+             (worth (cond ((null verdict) 0) ((eq verdict 'positive) 1) ((and (involves value '$%i) (not (involves f '$%i))) 2) (t 3))))
+        (if (> worth best) (setq found value best worth) (setq *notes* notes))
+        (when (= best 3) (return)))))
+  (values found (> best 1)))
+(defun integral-for-all (f x from to)
+  (multiple-value-bind (value is-for-all) (integral-that-agrees f x from to) (and is-for-all value)))
 
 (define |NIntegrate| (f range)
   (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|NIntegrate|))

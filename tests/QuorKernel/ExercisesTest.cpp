@@ -545,7 +545,7 @@ TEST(Results, StandInWhatShowsThemLiveAndAskNobodyThere)
          {std::pair("Integrate[x^2, {x, 0, 1}]", R"(FractionBox["1", "3"])"),
           std::pair("{Solve[x^2 == 5 x - 6, x], Plot[x, {x, 0, 1}]}", R"(RowBox[List["x", "=", "3"]])"),
           std::pair("Derivative[1][Sin][Pi]", R"("-1")"), std::pair("1 Pi", R"(List["\:03C0")"),
-          std::pair("Integrate[1/(x^2 + b), {x, 0, Infinity}]", "Integrate")}) {
+          std::pair("Integrate[Cos[b x]/(x^2 + 1), {x, 0, Infinity}]", "Integrate")}) {
         kernel.send("EvaluatePacket[FrontEnd`SynchronousDynamicEvaluate[ToBoxes[" + std::string(value) +
                     ", StandardForm], 7, 30., 0.]]");
         const std::string answer = kernel.receiveUntil("ReturnPacket");
@@ -580,12 +580,12 @@ TEST(Questions, EndWithTheirWindow)
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
     const test::KernelProcess kernel;
     kernel.receiveUntil("InputNamePacket");
-    kernel.enter("f(b) = integrate(1/(x^2 + b), x, 0, inf)"); // whatever b is
+    kernel.enter("f(b) = integrate(cos(b x)/(x^2 + 1), x, 0, inf)"); // whatever b is
     EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("keeps its formula"), std::string::npos);
     constexpr int abort = -1;
     for (auto const& [choice, result] :
-         {std::pair(0, "$Aborted"), std::pair(abort, "$Aborted"), std::pair(1, R"(FractionBox["\:03C0")")}) {
-        kernel.enter("integrate(1/(x^2 + b), x, 0, inf)");
+         {std::pair(0, "$Aborted"), std::pair(abort, "$Aborted"), std::pair(1, "SuperscriptBox")}) {
+        kernel.enter("integrate(cos(b x)/(x^2 + 1), x, 0, inf)");
         const std::string question = kernel.receiveUntil("CallPacket");
         EXPECT_NE(question.find("RuleDelayed[\"WindowClose\", Algebra`Choose[0]]"), question.npos)
             << question;
