@@ -81,6 +81,7 @@
 (defun found-limit (f x at side)
   (let* ((value (or (value-there f x at side)
                     (plain (unwind-protect (cond ((member at '($inf $minf)) (attempted '$limit f x at))
+                                                 ((eq side '$minus) (attempted '$tlimit (maxima-substitute (difference at x) x f) x 0 '$plus)) ; knows ln(x) from there alone
                                                  (side (attempted '$tlimit f x at side)) ; by series, where there are any: others may take forever
                                                  (t (attempted '$tlimit f x at)))
                              (clearsign)))))
