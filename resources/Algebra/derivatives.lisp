@@ -71,12 +71,17 @@
            (slope-at (if (= times 1) f (derivative f x (1- times))) x at))
           ((and number (has-known-turns slopes x)) (value-of-branch slopes x at))
           (t (maxima-substitute at x slopes)))))
+; Of x^2 before 1 and a x + b behind it there is one where a + b = 1, and then a = 2.
 (defun slope-at (f x at)
   (flet ((from (side name)
-           (let* ((rise (difference (branch-beside f x at side) (value-of-branch f x at)))
-                  (outcome (catch 'refused (list 'found (one-limit (divided rise (difference x at)) x at name)))))
-             (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) '$und))))
-    (let ((slope (from 1 '$plus))) (if (eq (compare-values slope (from -1 '$minus)) 'yes) slope '$und))))
+           (let* ((rise (difference (branch-beside f x at side) (value-of-branch f x at))) (jump (unless-refused (one-limit rise x at name))))
+             (if (and jump (is-one-value jump 0))
+                 (let ((slope (unless-refused (one-limit (divided rise (difference x at)) x at name)))) (if (member slope '(nil $inf $minf)) '$und slope))
+                 (for-most-letters '$und (or jump 0))))))
+    (let ((right (from 1 '$plus)) (left (from -1 '$minus)))
+      (cond ((eq (compare-values right left) 'yes) right)
+            ((member '$und (list right left)) '$und)
+            (t (for-most-letters '$und (difference right left)))))))
 ; What is asked about a letter that goes to 0 is asked about 0, and holds beside it: so the integral of e^(t x - x) has a
 ; derivative by t at 0.
 (defun with-signs-at (letter at calculation)

@@ -38,6 +38,7 @@
 
 (defun refuse (tag &rest arguments) (throw 'refused (cons tag arguments)))
 (defun note (tag &rest arguments) (pushnew (cons tag arguments) *notes* :test 'equal))
+(defun forget-note (tag) (setq *notes* (remove tag *notes* :test 'equal :key 'car)))
 
 ; What maxima makes of it, or nil when it fails. Questions and messages go further up.
 (defmacro attempt (&body body)

@@ -71,6 +71,7 @@
                        ((and (not is-inside) behind) (start place here))
                        ((and (not is-inside) here) (start place t) (finish place t)))))
       (when is-inside (finish '$inf nil)))
+    (forget-note "conditional") ; |x| = x is solved by some x = c, and by all in the range
     (cond ((null ranges) (refuse "nosolution-real"))
           ((eq (car ranges) t) (refuse "always"))
           ((cdr ranges) (cons '(mor simp) (reverse ranges)))

@@ -81,6 +81,7 @@
 (defun found-limit (f x at side)
   (let* ((value (or (value-there f x at side)
                     (plain (unwind-protect (cond ((member at '($inf $minf)) (attempted '$limit f x at))
+                                                 ((eq side '$minus) (attempted '$tlimit (maxima-substitute (difference at x) x f) x 0 '$plus)) ; knows ln(x) from there alone
                                                  (side (attempted '$tlimit f x at side)) ; by series, where there are any: others may take forever
                                                  (t (attempted '$tlimit f x at)))
                              (clearsign)))))
@@ -90,16 +91,28 @@
     (cond ((and value (not (is-no-limit value)) (is-limit value f x at side *is-generic*)) value)
           ((and (or has-none (member value '($inf $minf))) (limit-between f x at side)))
           (*is-generic* nil)
-          ((or has-none (is-no-limit value)) (refuse (if (has-limit-for-some f x at side) "unsure" "nolimit")))
+          ((or has-none (is-no-limit value)) (refuse (if (or (has-limit-for-some f x at side) (comes-to-rest f x at side)) "unsure" "nolimit")))
           (t (when value (ask-for-signs (make-list-of (list f at)) x (lambda () (is-limit value f x at side t))))
              (refuse "unsure")))))
 ; Maxima takes x (1 + sin(x)) for endless, which comes back to 0 again and again. What is endless is larger everywhere far out than before.
 (defun moves-on (f x at side)
-  (flet ((values-at (distance)
-           (loop for i from 1 to 24 for p = (place-beside at (if (eq side '$minus) -1 1) (* distance (+ 1 (* 0.137d0 i))))
-                 for value = (and p (value-where f x p)) when value collect value)))
-    (let ((far (values-at 1d-2)) (near (values-at 1d-4)))
-      (and far near (or (> (reduce 'min near) (reduce 'max far)) (< (reduce 'max near) (reduce 'min far)))))))
+  (let ((far (values-beside f x at side 1d-2)) (near (values-beside f x at side 1d-4)))
+    (and far near (or (> (reduce 'min near) (reduce 'max far)) (< (reduce 'max near) (reduce 'min far))))))
+(defun values-beside (f x at side distance)
+  (loop for i from 1 to 24 for p = (place-beside at (if (eq side '$minus) -1 1) (* distance (+ 1 (* 0.137d0 i))))
+        for value = (and p (value-where f x p)) when value collect value))
+; It also takes (1 - cos(x))/sin(x) for 0, which never stays there, and says that sin(sqrt(x + 1)) - sin(sqrt(x)) has no limit.
+(defun share-of-swing (f x at side)
+  (let ((far (values-beside f x at side 1d-2)) (near (values-beside f x at side 1d-7)))
+    (flet ((swing (values) (let ((width (- (reduce 'max values) (reduce 'min values)))) (if (< width (* 1d-9 (abs (car values)))) 0 width))))
+      (when (and far near) (/ (swing near) (max (swing far) 1d-300))))))
+(defun comes-to-rest (f x at side &aux (rests nil))
+  (at-points (remove x (variables-in f)) 1 (lambda () (setq rests (< (or (share-of-swing f x at side) 1) 0.15d0))))
+  rests)
+; An angle in it is past the first turn there: of x sin(1/x) far out none is.
+(defun goes-round (f x p)
+  (and (has-angle f x)
+       (or (and (is-call f '%sin '%cos '%tan '%cot '%sec '%csc) (> (abs (or (value-where (cadr f) x p) 0)) 10)) (some (lambda (part) (goes-round part x p)) (cdr f)))))
 ; Maxima says that x^(2 + sin(x)) has none, which lies between x and x^3, and goes where both go.
 (defun limit-between (f x at side)
   (let* ((place (case at ($inf x) ($minf (times -1 x)) (t (plus at (divided (if (eq side '$minus) -1 1) x)))))
@@ -159,7 +172,9 @@
                          (incf good) (incf bad))))
                   ((cdr nearest)
                    (destructuring-bind (far near) (mapcar (lambda (v) (abs (- v target))) nearest)
-                     (if (or (<= far (* 1d-3 (max (abs (real-at (number-before f))) (abs target)))) (< near (* 0.8d0 far))) (incf good) (incf bad))))))))
+                     (if (and (or (<= far (* 1d-3 (max (abs (real-at (number-before f))) (abs target)))) (< near (* 0.8d0 far)))
+                              (or (not (goes-round f x (place-beside at sign 1d-4))) (< (or (share-of-swing f x at side) 0) 0.9d0)))
+                         (incf good) (incf bad))))))))
       only-positive)
     (and (> good 0) (= bad 0))))
 ; Without an end, as ln(x) does: 5 - 1/x rises less and less.

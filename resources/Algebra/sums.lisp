@@ -93,8 +93,9 @@
 (defun infinite-sum-of-numbers (f k from &aux (*doubt* 0d0))
   (multiple-value-bind (number is-sure) (number-of-sum f k from)
     (when (eq number 'diverges) (refuse "diverges"))
-    (let ((value (in-time (or (rest-of-sum f k from) (closed-sum f k from '$inf)))))
-      (cond ((and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5)) (can-be-shown value)) value)
+    (flet ((fitting (value)
+             (and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5)) (can-be-shown value) value)))
+      (cond ((in-time (or (fitting (rest-of-sum f k from)) (fitting (closed-sum f k from '$inf)))))
             ((and number (recognised number is-sure)))
             (is-sure (note "decimals") (setq *has-decimals* t) (in-sure-digits number))
             (t (refuse "unsure"))))))
@@ -186,7 +187,11 @@
                (setq previous row)
                (push (car (last row)) rows)))
     ; Those of n^(-3/2) come by other powers of 2, which are found as well.
-    (multiple-value-bind (value is-sure) (drawn-to-limit (reverse sums)) (if is-sure (values value t) (drawn-to-limit (reverse rows))))))
+    ; What is still to come has the sign of what came last.
+    (flet ((drawn (values)
+             (multiple-value-bind (value is-sure) (drawn-to-limit (reverse values))
+               (values value (and is-sure (> (* (- value sum) (signum (- sum (cadr sums)))) (* -1d-12 (abs sum))))))))
+      (multiple-value-bind (value is-sure) (drawn sums) (if is-sure (values value t) (drawn rows))))))
 
 (defun product-of (f k from to)
   (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (product-of-all (terms-of f k from to)))

@@ -697,6 +697,11 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
     const bool isOneOfThem = std::ranges::find(letters, ExprRef(name)) != letters.end();
     if (typed.size() < 2 || IsASCIIDigit(typed[1]) || isOneOfThem || !isWord(name))
         return std::nullopt;
+    // The sinx of f(x) = sinx.
+    const std::string function = FunctionMeantBy(UnicodeToLinkText(typed.substr(0, typed.size() - 1)));
+    const ExprRef last = MakeSymbolExpr(UnicodeToLinkText(typed.substr(typed.size() - 1)));
+    if (!NameInBooks(function).empty() && std::ranges::find(letters, last) != letters.end())
+        return remarkOnSpelling(function);
     const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(typed.substr(0, 1))),
                              MakeSymbolExpr(UnicodeToLinkText(typed.substr(1)))};
     const auto isMeant = [&](ExprRef const& part) {
