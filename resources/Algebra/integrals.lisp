@@ -494,7 +494,7 @@
 ; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is
 ; infinite, as that of 1/(a x + b) from 0 to 1 where a and b have other signs, no value is wrong. For a small q, max(x, q, 1000) is max(x, 1000).
 (defun judged (value f x from to &optional only-positive &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (is-right nil) (is-endless nil))
-  (look-at-integral f x from to letters only-positive
+  (look-at-integral f x from to letters only-positive (is-smooth-for-letters (list '(mlist) f value))
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
             ((and (null (number-at value)) (some (lambda (v) (> (abs (get v 'point)) 100)) letters))) ; e^1000
@@ -502,8 +502,11 @@
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
   is-right)
-; Letters of usual sizes come first, then others for as long as a third of a second lasts.
-(defun look-at-integral (f x from to letters only-positive function &aux (end nil))
+; Letters of usual sizes come first, then others for as long as a third of a second lasts: roots and logarithms may jump for few of them.
+(defun is-smooth-for-letters (e) (not (or (can-jump e) (has-letter-above-letter e))))
+(defun has-letter-above-letter (e)
+  (and (consp e) (or (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e))) (some 'has-letter-above-letter (cdr e)))))
+(defun look-at-integral (f x from to letters only-positive is-smooth function &aux (end nil))
   (labels ((look ()
              (when (or (null end) (< (get-internal-run-time) end))
                (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
@@ -512,14 +515,15 @@
              (let ((chance (next-random)))
                (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< chance 0.05d0) 1d-4) ((> chance 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1))))))))
     (at-points letters 8 #'look only-positive)
-    (setq end (+ (get-internal-run-time) (floor internal-time-units-per-second 3)))
-    (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive)))
+    (unless is-smooth
+      (setq end (+ (get-internal-run-time) (floor internal-time-units-per-second 3)))
+      (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive))))
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
 ; where it has one.
 (defun integral-where-finite (f x from to &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (is-endless nil))
   (let ((place (catch 'found
-                 (look-at-integral f x from to letters nil
+                 (look-at-integral f x from to letters nil nil
                    (lambda (number is-sure size)
                      (declare (ignore size))
                      (if (eq number 'diverges) (setq is-endless t) (when is-sure (throw 'found (mapcar (lambda (v) (get v 'point)) letters))))))
