@@ -11,25 +11,14 @@
 #include "Options/GlobalStyles.h"
 #include "Options/StyleOptionNumbers.h"
 #include "Options/Styles/StyleRules.h"
+#include "Support/AfterEachTest.h"
 #include "Support/Folders.h"
 #include "Support/NotebookScript.h"
 #include "Support/Patience.h"
 
-#include <gtest/gtest.h>
-
 #include <chrono>
 
 namespace test {
-
-// Ends the kernel after each test: the next one knows none of its letters.
-class FreshKernels : public testing::EmptyTestEventListener
-{
-    void OnTestEnd(testing::TestInfo const&) override
-    {
-        if (Kernel* const kernel = FindKernel(InternText("Local"), Launch::Never))
-            QuitKernel(*kernel, true);
-    }
-};
 
 inline void connectKernels()
 {
@@ -37,7 +26,10 @@ inline void connectKernels()
     static const bool isConnected = [] {
         GetStartupDirectories().executable = programPath("QuorKernel");
         InitEvaluation();
-        testing::UnitTest::GetInstance()->listeners().Append(new FreshKernels);
+        afterEachTest.emplace_back([] { // the next one knows none of its letters
+            if (Kernel* const kernel = FindKernel(InternText("Local"), Launch::Never))
+                QuitKernel(*kernel, true);
+        });
         ApplyGlobalOptionChanges(SetCellStyleDouble(
             GetGlobalCellStyle(), StyleOption::DynamicEvaluationTimeout, double(Patience.count())));
         return true;
