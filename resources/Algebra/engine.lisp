@@ -71,10 +71,10 @@
 ; Maxima's own takes ln(1/x) for -ln(x), which differs for negative x.
 (defvar *simplified-log* (symbol-function 'simpln))
 (defun simpln (e ignored is-simple)
-  (let ((simple (funcall *simplified-log* e ignored is-simple)) (x (simpcheck (cadr e) is-simple)))
-    (if (and (is-call x 'mexpt) (eql (caddr x) -1) (alike1 simple (list '(mtimes simp) -1 (list '(%log simp) (cadr x)))) (not (eql (lasting-sign (cadr x)) 1)))
+  (let ((x (simpcheck (cadr e) is-simple)))
+    (if (and (is-call x 'mexpt) (eql (caddr x) -1) (not (eql (lasting-sign (cadr x)) 1)))
         (list '(%log simp) x)
-        simple)))
+        (funcall *simplified-log* (list '(%log) x) ignored t))))
 ; Maxima integrates parts of parts of ln(cos(x))^2, which become longer and longer, until Lisp has no more room and ends.
 (defvar *integral-of-part* (symbol-function 'integrator))
 (defvar *parts-of-parts* 0)
