@@ -472,16 +472,7 @@
     (unless (or is-for-all *is-generic*)
       (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to) (integral-of-smooth f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (judged value f x from to t)))))))
-    (let ((short (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
-      (if (stays-where-real value short) short value))))
-; Roots of a^2 + 2 a are not those of a and a + 2 where a < -2, which few points show.
-(defun stays-where-real (value other)
-  (at-usual-sizes (variables-in value)
-    (lambda ()
-      (let ((before (real-at value)) (now (number-at other)))
-        (unless (or (null before) (null now) (is-near before now 1d-6 (* 1d-6 (magnitude-of value)))) (return-from stays-where-real nil))))
-    :times 30)
-  t)
+    (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
 
 ; arcsin(a/|a|), of the area of a quarter of a circle, is the sign of a times pi/2.
 (defun with-signs-before (e)
