@@ -636,13 +636,14 @@ static std::vector<ExprRef> givenIn(ExprObject const* formula, std::span<ExprRef
     return given;
 }
 
-// {k, 1, n} in Sum[k n, {k, 1, n}].
+// {k, 1, n} in Sum[k n, {k, 1, n}], and k -> n in Limit[k n, k -> n].
 static bool isRange(ExprObject const* call, int part)
 {
-    constexpr std::string_view ranged[] = {"Integrate", "NIntegrate", "Product", "Sum", "Table"};
-    return part > 1 && call->part(part)->isList() && call->part(part)->length() > 1 &&
-           (call->part(part, 1)->isSymbol() || IsNameWithIndex(call->part(part, 1))) &&
-           call->head()->isSymbol() && std::ranges::count(ranged, std::string_view(call->head()->text())) > 0;
+    constexpr std::string_view ranged[] = {"Integrate", "Limit", "NIntegrate", "Product", "Sum", "Table"};
+    ExprObject const* const range = call->part(part);
+    return part > 1 && (range->isList() || range->isCallOf(Symbol::Rule, 2)) && range->length() > 1 &&
+           (range->part(1)->isSymbol() || IsNameWithIndex(range->part(1))) && call->head()->isSymbol() &&
+           std::ranges::count(ranged, std::string_view(call->head()->text())) > 0;
 }
 
 static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<ExprRef const> arguments)
@@ -895,7 +896,7 @@ ExprRef Algebra::answerTo(ExprObject const* expression)
     constexpr int mostQuestions = 20;
     const Temporarily busy(isAsked, true);
     IndexedLetters letters;
-    // With x > 0 assumed, the x of an integral from -1 to 1 is another one.
+    // With x > 0 assumed, the x of an integral from -1 to 1 or of a limit is another one.
     const ExprRef apart = WithLettersBeside(ExprRef(expression), ArgumentsOf(assumptions().get()));
     const ExprRef asked = letters.toSymbols(apart.get());
     const auto answerWith = [&](ExprRef const& assumed) {
