@@ -319,17 +319,18 @@
     (setq *has-decimals* t)
     (maxima-number (in-sure-digits number))))
 
-; Maxima looks for that of e^(-10 x) sin(50 x)^2 for half a minute, and knows the antiderivative at once.
-(defun integral-candidates (f x from to)
-  (list (lambda () (gaussian-integral f x from to))
-        (lambda () (let ((whole (and (has-number-raised f) (known-antiderivative f x)))) (and whole (difference-at-ends whole x from to))))
-        (lambda () (in-part-of-time (attempted '$integrate f x from to)))
-        (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
-        (lambda () (integral-beside-place f x from to))
-        (lambda () (let ((whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
-        (lambda () (let ((whole (antiderivative-between-turns f x))) (and whole (difference-at-ends whole x from to))))
-        (lambda () (integral-in-pieces f x from to))
-        (lambda () (known-integral f x from to))))
+; Without letters the antiderivative comes first: maxima knows that of e^(-10 x) sin(50 x)^2 at once, and looks for its integral for long.
+(defun integral-candidates (f x from to &aux (has-letters (remove x (variables-in (make-list-of (list f from to))))))
+  (flet ((by-ends (&aux (whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
+    (list (lambda () (gaussian-integral f x from to))
+          (lambda () (unless has-letters (in-part-of-time (by-ends))))
+          (lambda () (in-part-of-time (attempted '$integrate f x from to)))
+          (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
+          (lambda () (integral-beside-place f x from to))
+          (lambda () (when has-letters (by-ends)))
+          (lambda () (let ((whole (antiderivative-between-turns f x))) (and whole (difference-at-ends whole x from to))))
+          (lambda () (integral-in-pieces f x from to))
+          (lambda () (known-integral f x from to)))))
 
 ; That of sqrt(1 - cos(x)), a part of a cycloid, is -2 sin(x)/sqrt(1 - cos(x)) from 0 to 2 pi, where it jumps.
 (defun antiderivative-between-turns (f x)
