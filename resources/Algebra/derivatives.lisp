@@ -41,7 +41,7 @@
          (loop repeat times do (setq f (derivative-of-pieces f x)))
          f)
         (t (prepare-derivatives f times)
-           (let ((value (attempted '$diff f x times)))
+           (let ((value (attempted '$diff (with-roots-of-squares f) x times))) ; that of sqrt(x^4) is 2 x, also at 0
              (if (or (null value) (has-noun value '%derivative))
                  (derivative (or (in-cases f x) (refuse "noderivative")) x times)
                  (without-needless-i (shortest value (if (is-polynomial-fraction value x) '($ratsimp $factor) '($ratsimp)))))))))
@@ -65,12 +65,14 @@
 ; f''(0), where other pieces may have no value: sin(1/x).
 (defun derivative-at (f x times at &optional (slopes (derivative f x times)))
   (let ((number (real-at at)))
-    (cond ((is-call at 'mequal 'mlist) ; f''({x = 0, x = 2})
-           (if (freeof x slopes) slopes (cons (car at) (mapcar (lambda (part) (derivative-at f x times part slopes)) (cdr at)))))
-          ((and number (has-known-turns f x) (some (lambda (turn) (is-zero-at turn x number)) (turns-in f)))
-           (slope-at (if (= times 1) f (derivative f x (1- times))) x at))
-          ((and number (has-known-turns slopes x)) (value-of-branch slopes x at))
-          (t (maxima-substitute at x slopes)))))
+    (flet ((slope-there () (slope-at (if (= times 1) f (derivative f x (1- times))) x at)))
+      (cond ((is-call at 'mequal 'mlist) ; f''({x = 0, x = 2})
+             (if (freeof x slopes) slopes (cons (car at) (mapcar (lambda (part) (derivative-at f x times part slopes)) (cdr at)))))
+            ((and number (has-known-turns f x) (some (lambda (turn) (is-zero-at turn x number)) (turns-in f))) (slope-there))
+            ((and number (has-known-turns slopes x)) (value-of-branch slopes x at))
+            ((attempt (maxima-substitute at x slopes)))
+            ((let ((slope (and number (slope-there)))) (and (not (eq slope '$und)) slope))) ; of sqrt(x^4 + x^6) at 0
+            (t (maxima-substitute at x slopes))))))
 ; Of x^2 before 1 and a x + b behind it there is one where a + b = 1, and then a = 2.
 (defun slope-at (f x at)
   (flet ((from (side name)
