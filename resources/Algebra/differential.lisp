@@ -381,7 +381,7 @@
                   (/ -1 (1+ (size-of final)) -1000000))))
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
         (dolist (found (stable-sort (mapcan #'with-roots-together (mapcar #'with-constants solutions)) '> :key #'share) (refuse "unsolved"))
-          (let ((final (simplest (with-turned-radicals (without-idle-periods found) x) :deep t)))
+          (let ((final (simplest (by-letters (lambda (e) (and (is-radical e) (freeof x e) (has-variables e))) (lambda (e) (simplest e :deep t)) (with-turned-radicals (without-idle-periods found) x)))))
             (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
               (return final))))))))
