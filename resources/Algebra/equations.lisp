@@ -358,13 +358,14 @@
 ; or for turns on one side, as those of |x| = -2 x tan(x).
 (defun count-of-points (equations unknowns values)
   (let ((good 0) (bad 0) (is-approached nil) (turns (period-constants (make-list-of values)))
+        (tolerance (if (some 'holds-double values) 1d-7 1d-4)) ; the cube root of 10^-15 is large, and more digits tell below
         (others (append (any-numbers-in (make-list-of values)) (set-difference (variables-in (make-list-of (append equations values))) unknowns))))
     (flet ((look ()
              (let ((numbers (mapcar 'sure-number-at values)))
                (when (notany 'null numbers)
                  (at-values unknowns numbers
                    (lambda ()
-                     (let ((results (mapcar (lambda (e) (is-satisfied e unknowns)) equations)))
+                     (let ((results (mapcar (lambda (e) (is-satisfied e unknowns tolerance)) equations)))
                        (cond
                          ((member 'unknown results))
                          ((not (and (notany 'null results) (or (notevery 'real-at unknowns) (every (lambda (e) (stays-real e unknowns)) equations)))) (incf bad))
@@ -398,10 +399,10 @@
 (defun any-numbers-in (e) (set-difference (remove-if-not 'index-of-constant (cdr ($listofvars e))) (period-constants e)))
 
 ; Where e^-x is too small for a number, as far out, it makes 0 of both sides.
-(defun is-satisfied (equation unknowns)
+(defun is-satisfied (equation unknowns tolerance)
   (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))) (size (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation)))))
     (if (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns))
-        (and left right (<= (abs (- left right)) (* 1d-7 size)))
+        (and left right (<= (abs (- left right)) (* tolerance size)))
         'unknown)))
 
 ; Those that satisfy the equations at least where some letters have the right values.

@@ -24,9 +24,9 @@
     (cond ((eq (car outcome) 'found) (cadr outcome))
           ((not (member (car outcome) reasons :test 'equal)) (refuse "unsolved")))))
 
-; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too.
-(defun places-of-change (e x)
-  (let ((places (exact-zeros e x)))
+; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too, also where both sides have it.
+(defun places-of-change (relation x)
+  (let ((places (exact-zeros (difference-of relation) x)))
     (labels ((look (e)
                (when (and (consp e) (involves e x))
                  (cond ((and (is-call e 'mexpt) (not (freeof x (cadr e))) (not (typep (caddr e) '(integer 0))))
@@ -37,12 +37,13 @@
                        ((is-call e 'mplus 'mtimes 'mexpt 'mabs '%atan '%sinh '%cosh '%tanh '%sin '%cos))
                        (t (refuse "unsolved")))
                  (mapc #'look (cdr e)))))
-      (look e))
+      (mapc #'look (cdr relation)))
     places))
 
 (defun is-true-at (relation x at)
-  (let* ((e (if (holds-double at) (difference-of relation) (attempt (plain (maxima-substitute at x (difference-of relation))))))
-         (value (and e (with-value (x (sure-real-at at)) (and (stays-real e) (real-at e)))))
+  (let* ((sides (if (holds-double at) (cdr relation) (attempt (mapcar (lambda (side) (plain (maxima-substitute at x side))) (cdr relation)))))
+         (e (and sides (apply 'difference sides)))
+         (value (and e (with-value (x (sure-real-at at)) (and (every 'stays-real sides) (real-at e)))))
          (sign (and value (cond ((<= (abs value) (* 1d-12 (with-value (x (sure-real-at at)) (magnitude-of e)))) 0) ((< value 0) -1) (t 1)))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)))) t)))
 
@@ -51,7 +52,7 @@
   (let* ((*is-generic* t) (*needs-all* t)
          (relations (append relations (remove-if-not (lambda (fact) (and (is-inequality fact) (involves fact x))) *assumptions*)))
          (found (if (cdr (variables-in (make-list-of relations))) (refuse "inequality")
-                    (loop for relation in relations append (places-of-change (difference-of relation) x))))
+                    (loop for relation in relations append (places-of-change relation x))))
          (places (sort (remove-duplicates found :test (lambda (a b) (is-near (sure-real-at a) (sure-real-at b) 1d-10))) '< :key 'sure-real-at))
          (ranges nil) (begin nil) (is-open nil) (is-inside nil) (low '$minf))
     (labels ((holds-at (at) (every (lambda (relation) (is-true-at relation x at)) relations))
