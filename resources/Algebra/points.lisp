@@ -67,6 +67,7 @@
     (cond ((or (atom e) (is-call e 'rat)) (size))
           ((is-call e 'mplus) (let ((sum 0d0)) (dolist (term (cdr e) sum) (incf sum (magnitude-of term)))))
           ((is-call e 'mtimes) (let ((product 1d0)) (dolist (factor (cdr e) product) (setq product (* product (magnitude-of factor))))))
+          ((is-call e 'mabs) (magnitude-of (cadr e)))
           ((not (is-call e 'mexpt)) (max 1d0 (size)))
           ((not (is-rational (caddr e))) (* (size) (max 1d0 (magnitude-of (caddr e)))))
           ((> (fraction-from (caddr e)) 0) (or (ignore-errors (expt (magnitude-of (cadr e)) (fraction-from (caddr e)))) 0d0))

@@ -29,7 +29,8 @@
                     (good (verified equations unknowns (without-copies (remove nil found)))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
                (or (and good (with-missing-ones good equations unknowns 'solutions-of-factors 'eliminated))
-                   (solutions-of-factors equations unknowns) (eliminated equations unknowns) (decimal-system equations unknowns) (refuse "unsolved")))))))
+                   (in-time (solutions-of-factors equations unknowns)) (in-time (eliminated equations unknowns)) (decimal-system equations unknowns)
+                   (refuse "unsolved")))))))
 
 (defun has-one-of (unknowns e) (= (count-if (lambda (u) (involves e u)) unknowns) 1))
 (defun is-polynomial-in (unknowns e) (every (lambda (u) (is-polynomial-fraction e u)) unknowns))
