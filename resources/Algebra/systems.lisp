@@ -124,13 +124,17 @@
         (when (and solved (<= 1 (length (cdr solved)) most) (every (lambda (s) (is-explicit s unknown)) (cdr solved)) (cdr equations) (cdr unknowns))
           (let ((good (with-values-for unknown (mapcar 'caddr (cdr solved)) (remove equation equations) equations unknowns)))
             (when good (return-from eliminated-by good))))))))
+; Of x y = 0 any y is one where x is 0.
+(defmacro or-any-number (solutions)
+  `(let ((outcome (catch 'refused (list 'found ,solutions))))
+     (cond ((eq (car outcome) 'found) (cadr outcome)) ((equal (car outcome) "always") '(($%r1))) (t (apply 'refuse outcome)))))
 (defun with-values-for (unknown values rest equations unknowns &optional for-positive)
   (let ((results nil) (others (remove unknown unknowns)))
     (dolist (value values)
       (attempt
         (catch 'refused
           (let ((smaller (mapcar (lambda (e) (maxima-substitute value unknown e)) rest)))
-            (dolist (found (if (cdr others) (solve-system smaller others) (solve-single smaller (car others))))
+            (dolist (found (if (cdr others) (solve-system smaller others) (or-any-number (solve-single smaller (car others)))))
               (let ((own value))
                 (loop for o in others for v in found do (setq own (maxima-substitute v o own)))
                 (let ((short (simplest own)) (other (and for-positive (simplest (with-powers-of-factors own)))))
@@ -224,7 +228,7 @@
          equations))
 
 (defun newton (functions unknowns start)
-  (let ((at start) (units (mapcar (lambda (s) (if (zerop s) 1d0 (abs s))) start)) (has-arrived nil))
+  (let ((at start) (units (mapcar (lambda (s) (if (< (abs s) 1d-200) 1d0 (abs s))) start)) (has-arrived nil))
     (catch 'lost
       (flet ((values-at (point)
                (at-values unknowns point (lambda () (mapcar (lambda (f) (or (real-at f) (throw 'lost nil))) functions)))))
