@@ -2,8 +2,11 @@
 (in-package :maxima)
 
 (defun solve-system (equations unknowns)
-  (let ((differences (mapcar 'difference-of equations)))
-    (cond ((every (lambda (d) (is-polynomial-in unknowns d)) differences)
+  (let ((differences (mapcar 'difference-of equations)) (free (find-if (lambda (u) (freeof u (make-list-of equations))) unknowns)))
+    (cond ((and free (cdr unknowns))
+           (mapcar (lambda (values) (loop for u in unknowns collect (if (eq u free) (any-number (length unknowns)) (pop values))))
+                   (let ((others (remove free unknowns))) (if (cdr others) (solve-system equations others) (solutions-of-single equations (car others))))))
+          ((every (lambda (d) (is-polynomial-in unknowns d)) differences)
            (let* ((solved (attempted '$solve (make-list-of equations) (make-list-of unknowns)))
                   (found (and (is-list solved) (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved)))))
                   (are-decimals (some (lambda (values) (some 'holds-double values)) found))
@@ -23,14 +26,14 @@
                           (decimal-system equations unknowns) (refuse "unsolved"))))))
           ((in-time (solutions-by-logarithms equations unknowns)))
           ((in-time (solutions-by-products equations unknowns)))
+          ((in-time (solutions-of-factors equations unknowns)))
           (t (need "to_poly_solve")
              (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
                     (found (mapcar (lambda (s) (without-imaginary-periods (values-of s unknowns))) (solutions-in solved)))
                     (good (verified equations unknowns (without-copies (remove nil found)))))
                (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
                (or (and good (with-missing-ones good equations unknowns 'solutions-of-factors 'eliminated))
-                   (in-time (solutions-of-factors equations unknowns)) (in-time (eliminated equations unknowns)) (decimal-system equations unknowns)
-                   (refuse "unsolved")))))))
+                   (in-time (eliminated equations unknowns)) (decimal-system equations unknowns) (refuse "unsolved")))))))
 
 (defun has-one-of (unknowns e) (= (count-if (lambda (u) (involves e u)) unknowns) 1))
 (defun is-polynomial-in (unknowns e) (every (lambda (u) (is-polynomial-fraction e u)) unknowns))
@@ -64,7 +67,14 @@
 ; Maxima names conditions of some of them, which numbers tell as well.
 (defun solutions-in (solved)
   (cond ((is-list solved) (list solved)) ((is-call solved '$%union '%union '$%if '%if) (mapcan 'solutions-in (cdr solved)))))
-(defun without-copies (solutions) (remove-duplicates solutions :test (lambda (a b) (every 'alike1 a b)) :from-end t))
+; With x = 0 and any y, x = 0 and y = 0 says nothing new.
+(defun without-copies (solutions &aux (kept nil))
+  (flet ((says-all-of (a b)
+           (every (lambda (p q) (or (alike1 p q) (and (index-of-constant p) (not (period-constants p)) (= (count p a) 1)))) a b)))
+    (dolist (solution solutions (nreverse kept))
+      (unless (some (lambda (other) (says-all-of other solution)) kept)
+        (setq kept (cons solution (remove-if (lambda (other) (says-all-of solution other)) kept)))))))
+(defun any-number (k) (intern (format nil "$%R~d" k) :maxima))
 
 ; A product is zero where one of its factors is: n = 2 n e^-p where n = 0, and where e^p = 2.
 (defun solutions-of-factors (equations unknowns)
@@ -127,7 +137,7 @@
 ; Of x y = 0 any y is one where x is 0.
 (defmacro or-any-number (solutions)
   `(let ((outcome (catch 'refused (list 'found ,solutions))))
-     (cond ((eq (car outcome) 'found) (cadr outcome)) ((equal (car outcome) "always") '(($%r1))) (t (apply 'refuse outcome)))))
+     (cond ((eq (car outcome) 'found) (cadr outcome)) ((equal (car outcome) "always") (list (list (any-number 1)))) (t (apply 'refuse outcome)))))
 (defun with-values-for (unknown values rest equations unknowns &optional for-positive)
   (let ((results nil) (others (remove unknown unknowns)))
     (dolist (value values)
