@@ -414,10 +414,10 @@
   (let ((slope (slope-of f x)))
     (loop for (a fa b) in (changes-between slope x places) for turn = (change-between slope x a fa b)
           collect (if (is-close-to-zero f x turn) (sharpened turn slope x) turn))))
-; As sqrt(x) has one at 0.
+; As sqrt(x) has one at 0, but (e^x - 2)/(3 e^x + 3) none where e^x is beyond all numbers.
 (defun ends-of (f x places)
   (loop for a = nil then b for has-a = nil then has-b for b in places for has-b = (value-where f x b)
-        when (and a (not (eq (null has-a) (null has-b))))
+        when (and a (not (eq (null has-a) (null has-b))) (with-value (x (if has-a b a)) (is-finite (or (calculated f) 0))))
           collect (let ((inside (if has-a a b)) (outside (if has-a b a)))
                     (dotimes (i 60 (tidy inside f x))
                       (let ((middle (/ (+ inside outside) 2))) (if (value-where f x middle) (setq inside middle) (setq outside middle)))))))
