@@ -3,7 +3,8 @@
 
 (defun solve-system (equations unknowns)
   (let ((differences (mapcar 'difference-of equations)))
-    (cond ((every (lambda (d) (is-polynomial-in unknowns d)) differences)
+    (cond ((null equations) (refuse "always"))
+          ((every (lambda (d) (is-polynomial-in unknowns d)) differences)
            (let* ((solved (attempted '$solve (make-list-of equations) (make-list-of unknowns)))
                   (found (and (is-list solved) (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved)))))
                   (are-decimals (some (lambda (values) (some 'holds-double values)) found))
