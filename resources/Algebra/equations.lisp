@@ -73,9 +73,9 @@
          (loop with x = (car letters) with difference = (difference-of equation) for size in '(0.1d0 1 10 100 1000)
                thereis (loop for i from -50 to 50 for at = (* size (+ i 0.12373d0))
                              thereis (and (is-zero-at difference x at) (> (with-value (x at) (magnitude-of difference)) 0)))))))
-; A symmetric matrix says the same twice.
+; A symmetric matrix says the same twice, and 0 = 0 beside its diagonal says nothing.
 (defun without-repeated (equations)
-  (let ((known nil))
+  (let ((known (list 0)))
     (remove-if (lambda (equation)
                  (let ((difference (and (cdr equations) ($expand (difference-of equation)))))
                    (or (member difference known :test 'alike1) (progn (push difference known) nil))))
