@@ -13,6 +13,8 @@
          (unless (= (length (cadr x)) (length (caddr x))) (refuse "shapes"))
          (when (and (is-matrix (cadr x)) (is-matrix (caddr x)) (/= (width-of (cadr x)) (width-of (caddr x)))) (refuse "nolist"))
          (mapcan (lambda (a b) (equations-of (list '(mequal simp) a b))) (cdadr x) (cdaddr x)))
+        ; A slope where pieces meet for some letters alone.
+        ((and (is-call x 'mequal) (member '$und (cdr x))) (apply 'refuse (or (assoc "others-where" *notes* :test 'equal) '("unsolved"))))
         ((is-call x 'mequal) (list x))
         ((eq x t) nil)
         ((null x) (refuse "nosolution"))
