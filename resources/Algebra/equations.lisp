@@ -404,8 +404,14 @@
 (defun is-satisfied (equation unknowns tolerance)
   (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))) (size (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation)))))
     (if (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns))
-        (and left right (<= (abs (- left right)) (* tolerance size)))
+        (and left right (<= (abs (- left right)) (* tolerance size)) (not (divides-by-nothing equation)))
         'unknown)))
+; As (x - k)/|x - k| does at k, of which lost digits make a number.
+(defun divides-by-nothing (e)
+  (and (consp e)
+       (or (and (is-call e 'mexpt) (is-rational (caddr e)) (< (fraction-from (caddr e)) 0)
+                (<= (abs (or (number-at (cadr e)) 1)) (* 1d-13 (magnitude-of (cadr e)))))
+           (some 'divides-by-nothing (cdr e)))))
 
 ; Those that satisfy the equations at least where some letters have the right values.
 (defun verified (equations unknowns solutions)

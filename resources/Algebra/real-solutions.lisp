@@ -17,7 +17,7 @@
            (unless (are-all solutions equation x letters) (note "found"))
            (or (remove-if-not 'is-ever-real solutions :key 'car) solutions))
           (letters (refuse "unsolved"))
-          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (stays-real measured)))
+          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (and (stays-real measured) (not (divides-by-nothing measured)))))
                                             (real-zeros (difference-of measured) x (places-for measured x)))))
                (cond ((and solutions (are-among numbers solutions))
                       (when (and (not *has-decimals*) (some 'holds-double (mapcar 'car solutions))) (note "decimals") (setq *has-decimals* t))
