@@ -9,7 +9,8 @@
         ((is-inequality x) (refuse "inequality"))
         ((and (is-call x 'mequal) (member 0 (cdr x)) (find-if 'is-list (cdr x))) (equations-of (find-if 'is-list (cdr x))))
         ((and (is-call x 'mequal) (or (is-list (cadr x)) (is-list (caddr x))))
-         (unless (and (is-list (cadr x)) (is-list (caddr x))) (refuse "nolist"))
+         ; What several equations are solved by stands in a list, and so does f(x) /. %.
+         (unless (and (is-list (cadr x)) (is-list (caddr x))) (refuse (if (cddr (find-if 'is-list (cdr x))) "nolist" "part")))
          (unless (= (length (cadr x)) (length (caddr x))) (refuse "shapes"))
          (when (and (is-matrix (cadr x)) (is-matrix (caddr x)) (/= (width-of (cadr x)) (width-of (caddr x)))) (refuse "nolist"))
          (mapcan (lambda (a b) (equations-of (list '(mequal simp) a b))) (cdadr x) (cdaddr x)))
