@@ -22,7 +22,7 @@
 (defun solutions-or-none (e x &rest reasons)
   (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) e 0)) x)))))
     (cond ((eq (car outcome) 'found) (cadr outcome))
-          ((not (member (car outcome) reasons :test 'equal)) (refuse "unsolved")))))
+          ((not (member (car outcome) reasons :test 'equal)) (refuse (if (equal (car outcome) "unsure") "ends" "unsolved"))))))
 
 ; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too, also where both sides have it.
 (defun places-of-change (relation x)
