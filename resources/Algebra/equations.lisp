@@ -223,7 +223,16 @@
           (make-list-of
             (loop for value in (complex-solutions head letter *asked* conditions) for solution = (solution-of (evaluate letter) value)
                   collect (if (consp unknown) (make-list-of (list solution)) solution)))
-          (apply-head head (mapcar 'evaluate (cdr tree)))))))
+          (without-endless-ones (apply-head head (mapcar 'evaluate (cdr tree))))))))
+; Of integrate(1/x^2, x, 1, b) = 2 the solution -1 lies behind a pole.
+(defun without-endless-ones (answer)
+  (if (and (is-list answer) (assoc "convergent" *notes* :test 'equal))
+      (make-list-of (or (remove-if 'is-endless-for (cdr answer)) (refuse (if (assoc "found" *notes* :test 'equal) "unsolved" "nosolution"))))
+      answer))
+(defun is-endless-for (solution &aux (tree *asked*) (*notes* nil) (*has-decimals* nil))
+  (loop for (nil letter value) in (if (is-list solution) (cdr solution) (list solution))
+        do (setq tree (subst (from-maxima value) (from-maxima letter) tree :test 'equal)))
+  (equal (car (catch 'refused (evaluate tree) nil)) "diverges"))
 (defun only-letter-in (tree)
   (let ((letters (variables-in (make-list-of (list (evaluate tree)))))) (and letters (null (cdr letters)) (from-maxima (car letters)))))
 (defun complex-solutions (head letter equations conditions)
