@@ -141,7 +141,11 @@
 
 (defun from-solve (equation x)
   (unless (has-angle equation x)
-    (let (($solveradcan t)) (explicit-solutions (in-exponentials equation) x))))
+    (let ((found (let (($solveradcan t)) (explicit-solutions (in-exponentials equation) x))))
+      ; |x^3 - 12 x| = 8 leaves polynomials whose real roots are written by cosines.
+      (if (and (some 'has-complex-radical found) (null (cdr (variables-in equation))) (is-polynomial-fraction (difference-of equation) x))
+          (let ((*notes* nil) (*has-decimals* *has-decimals*)) (mapcar 'car (solve-fraction equation x)))
+          found))))
 (defun in-exponentials (equation)
   (or (and (has-noun equation '%sinh '%cosh '%tanh '%sech '%csch '%coth) (attempted '$exponentialize equation)) equation))
 (defun has-angle (e x) (has-call-with x e '%sin '%cos '%tan '%cot '%sec '%csc '%bessel_j '%bessel_y))
