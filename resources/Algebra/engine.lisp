@@ -253,6 +253,7 @@
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
+        ((equal tree '(|Slot| 1)) (refuse "unsure")) ; of a function without a formula, which is to be derived
         ((member (car tree) '(|Function| |Slot|)) (refuse "function"))
         ((eq (car tree) '|Real|) (apply 'long-decimal (cdr tree)))
         ((eq (car tree) '|DSolve|)

@@ -9,10 +9,13 @@
         ((is-inequality x) (refuse "inequality"))
         ((and (is-call x 'mequal) (member 0 (cdr x)) (find-if 'is-list (cdr x))) (equations-of (find-if 'is-list (cdr x))))
         ((and (is-call x 'mequal) (or (is-list (cadr x)) (is-list (caddr x))))
-         (unless (and (is-list (cadr x)) (is-list (caddr x))) (refuse "nolist"))
+         ; What several equations are solved by stands in a list, and so does f(x) /. %.
+         (unless (and (is-list (cadr x)) (is-list (caddr x))) (refuse (if (cddr (find-if 'is-list (cdr x))) "nolist" "part")))
          (unless (= (length (cadr x)) (length (caddr x))) (refuse "shapes"))
          (when (and (is-matrix (cadr x)) (is-matrix (caddr x)) (/= (width-of (cadr x)) (width-of (caddr x)))) (refuse "nolist"))
          (mapcan (lambda (a b) (equations-of (list '(mequal simp) a b))) (cdadr x) (cdaddr x)))
+        ; A slope where pieces meet for some letters alone.
+        ((and (is-call x 'mequal) (member '$und (cdr x))) (apply 'refuse (or (assoc "others-where" *notes* :test 'equal) '("unsolved"))))
         ((is-call x 'mequal) (list x))
         ((eq x t) nil)
         ((null x) (refuse "nosolution"))
@@ -73,9 +76,9 @@
          (loop with x = (car letters) with difference = (difference-of equation) for size in '(0.1d0 1 10 100 1000)
                thereis (loop for i from -50 to 50 for at = (* size (+ i 0.12373d0))
                              thereis (and (is-zero-at difference x at) (> (with-value (x at) (magnitude-of difference)) 0)))))))
-; A symmetric matrix says the same twice.
+; A symmetric matrix says the same twice, and 0 = 0 beside its diagonal says nothing.
 (defun without-repeated (equations)
-  (let ((known nil))
+  (let ((known (list 0)))
     (remove-if (lambda (equation)
                  (let ((difference (and (cdr equations) ($expand (difference-of equation)))))
                    (or (member difference known :test 'alike1) (progn (push difference known) nil))))
@@ -220,7 +223,16 @@
           (make-list-of
             (loop for value in (complex-solutions head letter *asked* conditions) for solution = (solution-of (evaluate letter) value)
                   collect (if (consp unknown) (make-list-of (list solution)) solution)))
-          (apply-head head (mapcar 'evaluate (cdr tree)))))))
+          (without-endless-ones (apply-head head (mapcar 'evaluate (cdr tree))))))))
+; Of integrate(1/x^2, x, 1, b) = 2 the solution -1 lies behind a pole.
+(defun without-endless-ones (answer)
+  (if (and (is-list answer) (assoc "convergent" *notes* :test 'equal))
+      (make-list-of (or (remove-if 'is-endless-for (cdr answer)) (refuse (if (assoc "found" *notes* :test 'equal) "unsolved" "nosolution"))))
+      answer))
+(defun is-endless-for (solution &aux (tree *asked*) (*notes* nil) (*has-decimals* nil))
+  (loop for (nil letter value) in (if (is-list solution) (cdr solution) (list solution))
+        do (setq tree (subst (from-maxima value) (from-maxima letter) tree :test 'equal)))
+  (equal (car (catch 'refused (evaluate tree) nil)) "diverges"))
 (defun only-letter-in (tree)
   (let ((letters (variables-in (make-list-of (list (evaluate tree)))))) (and letters (null (cdr letters)) (from-maxima (car letters)))))
 (defun complex-solutions (head letter equations conditions)
@@ -402,8 +414,14 @@
 (defun is-satisfied (equation unknowns tolerance)
   (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))) (size (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation)))))
     (if (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns))
-        (and left right (<= (abs (- left right)) (* tolerance size)))
+        (and left right (<= (abs (- left right)) (* tolerance size)) (not (divides-by-nothing equation)))
         'unknown)))
+; As (x - k)/|x - k| does at k, of which lost digits make a number.
+(defun divides-by-nothing (e)
+  (and (consp e)
+       (or (and (is-call e 'mexpt) (is-rational (caddr e)) (< (fraction-from (caddr e)) 0)
+                (<= (abs (or (number-at (cadr e)) 1)) (* 1d-13 (magnitude-of (cadr e)))))
+           (some 'divides-by-nothing (cdr e)))))
 
 ; Those that satisfy the equations at least where some letters have the right values.
 (defun verified (equations unknowns solutions)

@@ -47,7 +47,10 @@
         (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*)
                      (notany #'is-beyond (mapcan 'places-beside ends)) (notany #'is-beyond (turns-away (cdr best) f x)))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
-      (unless (constants-of (cdr best)) (forget-note "conditional"))
+      (unless (constants-of (cdr best))
+        (forget-note "conditional")
+        (when (some (lambda (other) (and (is-near (real-at (car other)) (real-at (car best))) (not (is-near (real-at (cdr other)) (real-at (cdr best)))))) found)
+          (note "many")))
       (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))
 ; Of sin(x) + 1/x^2 each turn has another value.
 (defun turns-away (place f x)

@@ -22,7 +22,11 @@
 (defun solutions-or-none (e x &rest reasons)
   (let ((outcome (catch 'refused (list 'found (solve-single (list (list '(mequal simp) e 0)) x)))))
     (cond ((eq (car outcome) 'found) (cadr outcome))
-          ((not (member (car outcome) reasons :test 'equal)) (refuse "unsolved")))))
+          ((member (car outcome) reasons :test 'equal) nil)
+          ((or (equal (car outcome) "unsure") (and (has-angle e x) (member nil (given-ends x *assumptions*)))) (refuse "ends"))
+          ; Numbers have shown no zero of x + 1 - ln(x), for which there is no formula.
+          ((and (equal (car outcome) "unsolved") (null (cdr (variables-in e)))) (note "found") nil)
+          (t (refuse "unsolved")))))
 
 ; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too, also where both sides have it.
 (defun places-of-change (relation x)
@@ -73,7 +77,7 @@
                        ((and (not is-inside) here) (start place t) (finish place t)))))
       (when is-inside (finish '$inf nil)))
     (forget-note "conditional") ; |x| = x is solved by some x = c, and by all in the range
-    (cond ((null ranges) (refuse "nosolution-real"))
+    (cond ((null ranges) (refuse (if (assoc "found" *notes* :test 'equal) "unsolved" "nosolution-real")))
           ((eq (car ranges) t) (refuse "always"))
           ((cdr ranges) (cons '(mor simp) (reverse ranges)))
           (t (car ranges)))))

@@ -180,7 +180,7 @@
             (cond ((null target))
                   ((member target '($inf $minf))
                    (when values
-                     (if (and (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values)) (or (null (part-with f x '%sin '%cos)) (moves-on f x at side)))
+                     (if (and (notany 'is-complex values) (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values)) (or (null (part-with f x '%sin '%cos)) (moves-on f x at side)))
                          (incf good) (incf bad))))
                   ((cdr nearest)
                    (destructuring-bind (far near) (mapcar (lambda (v) (abs (- v target))) nearest)
@@ -190,6 +190,7 @@
                          (incf good) (incf bad))))))))
       only-positive)
     (and (> good 0) (= bad 0))))
+(defun is-complex (number) (> (abs (imagpart number)) (* 1d-9 (abs number)))) ; as ln(4 - x^2) is far out
 ; Without an end, as ln(x) does: 5 - 1/x rises less and less.
 (defun grows-on (values)
   (let ((steps (last (mapcar '- (cdr values) values) 2)))

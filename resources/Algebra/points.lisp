@@ -22,9 +22,8 @@
            (< (abs number) 1d300))))
 
 ; A number, perhaps a complex one, or nil.
-(defun number-at (expression)
-  (catch 'no-value
-    (let ((value (ignore-errors (calculate expression)))) (and (is-finite value) value))))
+(defun number-at (expression) (let ((value (calculated expression))) (and (is-finite value) value)))
+(defun calculated (expression) (catch 'no-value (ignore-errors (calculate expression)))) ; also one beyond all numbers
 
 (defun real-at (expression &optional (value (number-at expression)))
   (and value

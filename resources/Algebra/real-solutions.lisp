@@ -17,12 +17,12 @@
            (unless (are-all solutions equation x letters) (note "found"))
            (or (remove-if-not 'is-ever-real solutions :key 'car) solutions))
           (letters (refuse "unsolved"))
-          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (stays-real measured)))
+          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (and (stays-real measured) (not (divides-by-nothing measured)))))
                                             (real-zeros (difference-of measured) x (places-for measured x)))))
                (cond ((and solutions (are-among numbers solutions))
                       (when (and (not *has-decimals*) (some 'holds-double (mapcar 'car solutions))) (note "decimals") (setq *has-decimals* t))
                       (sorted-solutions solutions))
-                     (numbers (when (has-angle equation x) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
+                     (numbers (when (and (has-angle equation x) (member nil (given-ends x *assumptions*))) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((eq found 'unsolved) (refuse "unsolved"))
                      (t (refuse "nosolution-real"))))))))
 
@@ -141,7 +141,11 @@
 
 (defun from-solve (equation x)
   (unless (has-angle equation x)
-    (let (($solveradcan t)) (explicit-solutions (in-exponentials equation) x))))
+    (let ((found (let (($solveradcan t)) (explicit-solutions (in-exponentials equation) x))))
+      ; |x^3 - 12 x| = 8 leaves polynomials whose real roots are written by cosines.
+      (if (and (some 'has-complex-radical found) (null (cdr (variables-in equation))) (is-polynomial-fraction (difference-of equation) x))
+          (let ((*notes* nil) (*has-decimals* *has-decimals*)) (mapcar 'car (solve-fraction equation x)))
+          found))))
 (defun in-exponentials (equation)
   (or (and (has-noun equation '%sinh '%cosh '%tanh '%sech '%csch '%coth) (attempted '$exponentialize equation)) equation))
 (defun has-angle (e x) (has-call-with x e '%sin '%cos '%tan '%cot '%sec '%csc '%bessel_j '%bessel_y))
@@ -414,10 +418,10 @@
   (let ((slope (slope-of f x)))
     (loop for (a fa b) in (changes-between slope x places) for turn = (change-between slope x a fa b)
           collect (if (is-close-to-zero f x turn) (sharpened turn slope x) turn))))
-; As sqrt(x) has one at 0.
+; As sqrt(x) has one at 0, but (e^x - 2)/(3 e^x + 3) none where e^x is beyond all numbers.
 (defun ends-of (f x places)
   (loop for a = nil then b for has-a = nil then has-b for b in places for has-b = (value-where f x b)
-        when (and a (not (eq (null has-a) (null has-b))))
+        when (and a (not (eq (null has-a) (null has-b))) (with-value (x (if has-a b a)) (is-finite (or (calculated f) 0))))
           collect (let ((inside (if has-a a b)) (outside (if has-a b a)))
                     (dotimes (i 60 (tidy inside f x))
                       (let ((middle (/ (+ inside outside) 2))) (if (value-where f x middle) (setq inside middle) (setq outside middle)))))))

@@ -3,7 +3,8 @@
 
 (defun solve-system (equations unknowns)
   (let ((differences (mapcar 'difference-of equations)) (free (find-if (lambda (u) (freeof u (make-list-of equations))) unknowns)))
-    (cond ((and free (cdr unknowns))
+    (cond ((null equations) (refuse "always"))
+          ((and free (cdr unknowns))
            (mapcar (lambda (values) (loop for u in unknowns collect (if (eq u free) (any-number (length unknowns)) (pop values))))
                    (let ((others (remove free unknowns))) (if (cdr others) (solve-system equations others) (solutions-of-single equations (car others))))))
           ((every (lambda (d) (is-polynomial-in unknowns d)) differences)

@@ -280,7 +280,7 @@ bool worksOnParameters(ExprObject const* target, ExprObject const* body)
 }
 
 // Whoever writes f(x) = 0 or f(x) = g(x) below f(x) = x^2 - 4 may want to solve that, and f is 0 or g
-// everywhere from then on. So is P(A) after P(B) = 0.
+// everywhere from then on. So is P(A) after P(B) = 0. Nor does f(x) = f(-x) ask whether that holds.
 void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprObject const* value,
                          ExprObject const* former)
 {
@@ -293,8 +293,9 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
     }
     ExprObject const* const right = call->part(2);
     const bool isConstant = !ContainsAnyLetter(value, parameters);
-    const bool isOtherFunction = right->kind() == ExprKind::Function && ArgumentsOf(right) == parameters &&
-                                 kernel.values.get(right->head()).isFunction();
+    const bool isOtherFunction = (right->kind() == ExprKind::Function && ArgumentsOf(right) == parameters &&
+                                  kernel.values.get(right->head()).isFunction()) ||
+                                 (right->contains(call->part(1)->head()) && !right->contains(call->part(1)));
     if (!isConstant && !isOtherFunction)
         return;
     const std::string name = NameAsTyped(call->part(1)->head());
@@ -456,7 +457,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     Kernel& kernel = Kernel::running();
     SymbolValues& values = kernel.values;
     const bool isAsInBooks = target != call->part(1);
-    const ExprRef former = values.get(target->head()).expression;
+    const ExprRef name = VariableNamed(call->part(1)->head()); // while k is 2, f_k is what f_2 will be
+    const ExprRef former = values.get(name ? name.get() : target->head()).expression;
     OpenSymbols open(values.open), toCome(values.parameters), called(values.called);
     for (int i = 1; i <= target->length(); ++i) {
         ExprObject const* const parameter = target->part(i, 1);

@@ -108,8 +108,15 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
     if (formula->isAtom() || formula->isPackedArray())
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
-    return std::ranges::any_of(parts,
-                               [&](ExprRef const& part) { return dependsOn(letter, part.get(), seen); });
+    if (std::ranges::any_of(parts, [&](ExprRef const& part) { return dependsOn(letter, part.get(), seen); }))
+        return true;
+    // f(x) depends on the a of f(x) = a x², too.
+    const ExprRef name = VariableNamed(formula->head());
+    const ExprRef function = name ? Kernel::running().values.get(name.get()).expression : nullptr;
+    if (!function || std::ranges::find(seen, function) != seen.end())
+        return false;
+    seen.push_back(function);
+    return dependsOn(letter, function.get(), seen);
 }
 
 void addFactors(ExprObject const* product, std::vector<ExprRef>& factors)

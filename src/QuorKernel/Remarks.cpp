@@ -813,8 +813,18 @@ static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input)
     return Remark{"letter", Told("Here {1} is a letter. The imaginary unit is I.", {name})};
 }
 
+// Of f alone, and of f', the answer has a # for the letter.
+static std::optional<Remark> remarkOnMissingLetter(ExprObject const* input)
+{
+    ExprObject const* const function =
+        input->length() == 1 && input->head()->hasHead("Derivative") ? input->part(1) : input;
+    return parametersOf(function) > 0 ? std::optional(remarkOnSpelling(NameAsTyped(function))) : std::nullopt;
+}
+
 std::optional<Remark> RemarkOnInput(ExprObject const* input)
 {
+    if (std::optional<Remark> remark = remarkOnMissingLetter(input))
+        return remark;
     const std::optional<Remark> remark = remarkOnInput(input, {});
     return remark ? remark : remarkOnComplexNumber(input);
 }
