@@ -494,13 +494,14 @@
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
   is-right)
-; Letters of usual sizes come first, then others for as long as a third of a second lasts: roots and logarithms may jump for few of them.
+; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
+; logarithms may jump for few of them.
 (defun is-smooth-for-letters (e) (not (or (can-jump e) (has-letter-above-letter e))))
 (defun has-letter-above-letter (e)
   (and (consp e) (or (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e))) (some 'has-letter-above-letter (cdr e)))))
-(defun look-at-integral (f x from to letters only-positive is-smooth function &aux (end nil))
+(defun look-at-integral (f x from to letters only-positive is-smooth function &aux (begin nil) (looks 0))
   (labels ((look ()
-             (when (or (null end) (< (get-internal-run-time) end))
+             (when (or (null begin) (< (- (get-internal-run-time) begin) (floor internal-time-units-per-second (if (< (incf looks) 50) 1 3))))
                (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
                  (when (or (numberp number) (eq number 'diverges)) (funcall function number is-sure size)))))
            (size ()
@@ -508,7 +509,7 @@
                (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< chance 0.05d0) 1d-4) ((> chance 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1))))))))
     (at-points letters 8 #'look only-positive)
     (unless is-smooth
-      (setq end (+ (get-internal-run-time) (floor internal-time-units-per-second 3)))
+      (setq begin (get-internal-run-time))
       (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive))))
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
