@@ -307,7 +307,7 @@
   (multiple-value-bind (number is-sure size) (number-of-integral f x from to)
     (when (eq number 'diverges) (refuse "diverges"))
     (let ((*is-generic* t)
-          (*longest-search* (if (and is-sure *has-decimals*) internal-time-units-per-second *longest-search*)))
+          (*longest-search* (if is-sure (if *has-decimals* internal-time-units-per-second (floor *longest-search* 2)) *longest-search*)))
       (in-time
         (dolist (candidate (integral-candidates f x from to))
           (let* ((value (attempt (funcall candidate))) (at (and value (not (has-noun value '%integrate '%limit '%at)) (number-at value))))
