@@ -298,12 +298,13 @@
 ; sqrt(1 - 8 z^2) is real for z = 1/10.
 (defun at-usual-sizes (letters function &rest options)
   (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
-; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
-(defun lasting-sign (e)
-  (let ((signs nil))
-    (at-all-sizes (variables-in e) (lambda () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs)))
-      :size 'small-or-large :times 12)
-    (and (null (cdr signs)) (car signs))))
+; What has one sign wherever its letters have values, as cos(arctan(a)/2) does. Where a > b, few points tell that 2 a - b has none.
+(defun lasting-sign (e &aux (letters (variables-in e)) (signs nil))
+  (flet ((look () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs))))
+    (at-all-sizes letters #'look :size 'small-or-large :times 12)
+    (when (and (cdr letters) (null (cdr signs)) (some (lambda (fact) (cdr (variables-in fact))) *assumptions*))
+      (at-usual-sizes letters #'look :times 100)))
+  (and (null (cdr signs)) (car signs)))
 
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
 (defun some-turns-away (letters function &optional (times 4))
