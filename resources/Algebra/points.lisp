@@ -98,6 +98,7 @@
                (mtimes (calculate-product (cdr e)))
                (mexpt (calculate-power (cadr e) (caddr e)))
                (rat (/ (float (cadr e) 1d0) (caddr e)))
+               (bigfloat (let ((x ($float e))) (if (floatp x) x (no-value))))
                (t (let ((function (get operator 'calculation)))
                     (if function
                         (let ((x (calculate (cadr e))))
