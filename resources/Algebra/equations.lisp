@@ -229,6 +229,7 @@
          (outcome (catch 'refused (list 'found (evaluate (list* head (subst sum letter equations :test 'equal) (cons '|List| parts)
                                                                 (subst sum letter conditions :test 'equal)))))))
     (cond ((eq (car outcome) 'found)
+           (when (measures-root (cadr outcome) t) (note "real-roots")) ; both parts are real
            (mapcar 'car (sorted-solutions (loop for (nil (nil nil x) (nil nil y)) in (cdadr outcome) collect (list (simplest (plus x (times '$%i y))))))))
           ((equal (car outcome) "nosolution-real") (refuse "nosolution"))
           (t (apply 'refuse outcome)))))
