@@ -271,7 +271,7 @@
              (cond ((>= tries (+ done 10)) (< (next-random) 0.5d0))
                    ((or only-positive (< done half)))
                    ((nthcdr 5 variables) (< (next-random) 0.5d0))
-                   (t (not (logbitp i (1+ (mod (- done half) patterns))))))))
+                   (t (not (logbitp i (1+ (mod (- tries 1 half) patterns))))))))
       (unwind-protect
            (loop while (and (< done count) (< tries (* 20 count)))
                  do (incf tries)
@@ -284,6 +284,9 @@
                       (incf done)
                       (funcall function)))
         (loop for v in variables for value in former do (setf (get v 'point) value))))))
+
+; Of those where a > b few have an a between -1 and 1, or two negative letters, for which 2 a - b may be negative, too.
+(defun enough-points () (if *assumptions* 60 8))
 
 ; Also where some of the letters are small or large beside the others.
 (defun at-all-sizes (letters function &key only-positive (times 6) (size (lambda () (nth (floor (* 3 (next-random))) '(1d-15 1 1d15)))))
@@ -299,12 +302,11 @@
 ; sqrt(1 - 8 z^2) is real for z = 1/10.
 (defun at-usual-sizes (letters function &rest options)
   (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
-; What has one sign wherever its letters have values, as cos(arctan(a)/2) does. Where a > b, few points tell that 2 a - b has none.
-(defun lasting-sign (e &aux (letters (variables-in e)) (signs nil))
+; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
+(defun lasting-sign (e &aux (letters (with-bound-letters (variables-in e))) (signs nil))
   (flet ((look () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs))))
     (at-all-sizes letters #'look :size 'small-or-large :times 12)
-    (when (and (cdr letters) (null (cdr signs)) (some (lambda (fact) (cdr (variables-in fact))) *assumptions*))
-      (at-usual-sizes letters #'look :times 100)))
+    (when (and *assumptions* (null (cdr signs))) (at-points letters (enough-points) #'look)))
   (and (null (cdr signs)) (car signs)))
 
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
@@ -330,7 +332,7 @@
                (let ((x (number-at a)) (y (number-at b)))
                  (when (and x y)
                    (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other))))))
-        (at-points variables (if (has-several-roots both) 40 8) (lambda () (look) (when jumps (some-turns-away variables #'look))) only-positive)))
+        (at-points variables (cond ((has-several-roots both) 40) (jumps (enough-points)) (t 8)) (lambda () (look) (when jumps (some-turns-away variables #'look))) only-positive)))
     (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
 ; sqrt((1 + sqrt(1 - a^2))/a) is a quotient of roots wherever a lies, but for -1 < a < 0: few points would miss that.
 (defun has-several-roots (e) (cdr (remove-duplicates (remove-if-not 'has-variables (radicands-in e)) :test 'alike1)))
