@@ -332,9 +332,11 @@
                (let ((x (number-at a)) (y (number-at b)))
                  (when (and x y)
                    (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other))))))
-        (at-points variables (cond ((has-several-roots both) 40) (jumps (enough-points)) (t 8)) (lambda () (look) (when jumps (some-turns-away variables #'look))) only-positive)))
+        (at-points variables (if jumps (enough-points) 8) (lambda () (look) (when jumps (some-turns-away variables #'look))) only-positive)
+        (when (and (= other 0) (has-several-roots both)) (at-usual-sizes variables #'look :times 8 :only-positive only-positive))))
     (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
-; sqrt((1 + sqrt(1 - a^2))/a) is a quotient of roots wherever a lies, but for -1 < a < 0: few points would miss that.
+; sqrt((1 + sqrt(1 - a^2))/a) is a quotient of roots wherever a lies, but for -1 < a < 0, and sqrt(b) sqrt(a - 2 b) a single root but
+; for a < 2 b < 0: few points would miss that.
 (defun has-several-roots (e) (cdr (remove-duplicates (remove-if-not 'has-variables (radicands-in e)) :test 'alike1)))
 ; Whether more digits of it take long, or are not to be had.
 (defun is-special (e)
