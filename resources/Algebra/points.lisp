@@ -275,6 +275,7 @@
       (unwind-protect
            (loop while (and (< done count) (< tries (* 20 count)))
                  do (incf tries)
+                    (dolist (v variables) (setf (get v 'point) nil)) ; where a + b > 0, b lies above -a, and a anywhere
                     (loop for v in variables for is-whole in are-whole for own in ends for i from 0
                           for (low high) = (numbers-between own)
                           do (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
