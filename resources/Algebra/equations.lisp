@@ -241,6 +241,7 @@
          (outcome (catch 'refused (list 'found (evaluate (list* head (subst sum letter equations :test 'equal) (cons '|List| parts)
                                                                 (subst sum letter conditions :test 'equal)))))))
     (cond ((eq (car outcome) 'found)
+           (when (measures-root (cadr outcome) t) (note "real-roots")) ; both parts are real
            (mapcar 'car (sorted-solutions (loop for (nil (nil nil x) (nil nil y)) in (cdadr outcome) collect (list (simplest (plus x (times '$%i y))))))))
           ((equal (car outcome) "nosolution-real") (refuse "nosolution"))
           (t (apply 'refuse outcome)))))
@@ -567,9 +568,11 @@
               collect ($float (maxima-substitute root x value))))))
 
 ; Roots beside each other, as those of x (1 + 3x)^3 = 10^-13, take most of the digits. Maxima finds some of them in doubles alone.
-; The smallest roots come first, and so do the values of those in a power.
+; The smallest roots come first, and so do the values of those in a power. Those of (b - x)^3 = 0.5 have letters.
 (defun decimal-roots (polynomial x &optional (value x))
   (setq *has-decimals* t)
+  (when (remove x (variables-in value))
+    (return-from decimal-roots (mapcar (lambda (root) (maxima-substitute root x value)) (decimal-roots polynomial x))))
   (let* ((polynomial (with-fractions-for-constants polynomial)) ($fpprec 40) (roots (progn (fpprec1 nil 40) (attempted '$bfallroots polynomial))))
     (unless (and roots (every (lambda (root) (eq (cadr root) x)) (cdr roots))) (setq roots (attempted '$allroots polynomial)))
     (unless (cdr roots) (refuse "unsolved"))

@@ -489,6 +489,7 @@
   (look-at-integral f x from to letters only-positive (is-smooth-for-letters (list '(mlist) f value))
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
+            ((null number))
             ((and (null (number-at value)) (some (lambda (v) (> (abs (get v 'point)) 100)) letters))) ; e^1000
             ((some (lambda (look) (let ((at (funcall look value))) (and at (is-near at number 1d-6 size)))) '(number-at sure-number-at)) (when (> size 0) (setq is-right t))) ; 3000^-3000 is 0 in doubles
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
@@ -503,7 +504,7 @@
   (labels ((look ()
              (when (or (null begin) (< (- (get-internal-run-time) begin) (floor internal-time-units-per-second (if (< (incf looks) 50) 1 3))))
                (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
-                 (when (or (numberp number) (eq number 'diverges)) (funcall function number is-sure size)))))
+                 (when (or (numberp number) (eq number 'diverges) (eq size 'slow)) (funcall function number is-sure size)))))
            (size ()
              (let ((chance (next-random)))
                (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< chance 0.05d0) 1d-4) ((> chance 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1))))))))
@@ -513,16 +514,17 @@
       (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive))))
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
-; where it has one.
-(defun integral-where-finite (f x from to &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (is-endless nil))
+; where it has one. Numbers never see enough of (x + a)^-1.02 up to infinity, which has one for a > 0.
+(defun integral-where-finite (f x from to &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (is-endless nil) (is-slow nil))
   (let ((place (catch 'found
                  (look-at-integral f x from to letters nil nil
                    (lambda (number is-sure size)
-                     (declare (ignore size))
-                     (if (eq number 'diverges) (setq is-endless t) (when is-sure (throw 'found (mapcar (lambda (v) (get v 'point)) letters))))))
+                     (cond ((eq number 'diverges) (setq is-endless t))
+                           ((eq size 'slow) (setq is-slow t))
+                           (is-sure (throw 'found (mapcar (lambda (v) (get v 'point)) letters))))))
                  nil)))
     (cond (place (let ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0)))))) (integral-for-all f x from to)))
-          (is-endless (refuse "diverges")))))
+          ((and is-endless (not is-slow)) (refuse "diverges")))))
 
 ; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
 ; is, needs none.

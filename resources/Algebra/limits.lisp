@@ -168,7 +168,7 @@
 ; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
 (defun comes-nearer (number-of distances value f x at side only-positive)
   (let ((good 0) (bad 0) (sign (if (eq side '$minus) -1 1)))
-    (at-points (remove x (variables-in (make-list-of (list f at)))) (if only-positive 4 8)
+    (at-points (remove x (variables-in (make-list-of (list f at)))) (if only-positive 4 (enough-points))
       (lambda ()
         (flet ((values-at (distances)
                  (loop for h in distances

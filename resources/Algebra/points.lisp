@@ -98,6 +98,7 @@
                (mtimes (calculate-product (cdr e)))
                (mexpt (calculate-power (cadr e) (caddr e)))
                (rat (/ (float (cadr e) 1d0) (caddr e)))
+               (bigfloat (let ((x ($float e))) (if (floatp x) x (no-value))))
                (t (let ((function (get operator 'calculation)))
                     (if function
                         (let ((x (calculate (cadr e))))
@@ -270,10 +271,11 @@
              (cond ((>= tries (+ done 10)) (< (next-random) 0.5d0))
                    ((or only-positive (< done half)))
                    ((nthcdr 5 variables) (< (next-random) 0.5d0))
-                   (t (not (logbitp i (1+ (mod (- done half) patterns))))))))
+                   (t (not (logbitp i (1+ (mod (- tries 1 half) patterns))))))))
       (unwind-protect
            (loop while (and (< done count) (< tries (* 20 count)))
                  do (incf tries)
+                    (dolist (v variables) (setf (get v 'point) nil)) ; where a + b > 0, b lies above -a, and a anywhere
                     (loop for v in variables for is-whole in are-whole for own in ends for i from 0
                           for (low high) = (numbers-between own)
                           do (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
@@ -283,6 +285,9 @@
                       (incf done)
                       (funcall function)))
         (loop for v in variables for value in former do (setf (get v 'point) value))))))
+
+; Of those where a > b few have an a between -1 and 1, or two negative letters, for which 2 a - b may be negative, too.
+(defun enough-points () (if *assumptions* 60 8))
 
 ; Also where some of the letters are small or large beside the others.
 (defun at-all-sizes (letters function &key only-positive (times 6) (size (lambda () (nth (floor (* 3 (next-random))) '(1d-15 1 1d15)))))
@@ -299,11 +304,11 @@
 (defun at-usual-sizes (letters function &rest options)
   (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
 ; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
-(defun lasting-sign (e)
-  (let ((signs nil))
-    (at-all-sizes (variables-in e) (lambda () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs)))
-      :size 'small-or-large :times 12)
-    (and (null (cdr signs)) (car signs))))
+(defun lasting-sign (e &aux (letters (with-bound-letters (variables-in e))) (signs nil))
+  (flet ((look () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs))))
+    (at-all-sizes letters #'look :size 'small-or-large :times 12)
+    (when (and *assumptions* (null (cdr signs))) (at-points letters (enough-points) #'look)))
+  (and (null (cdr signs)) (car signs)))
 
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
 (defun some-turns-away (letters function &optional (times 4))
@@ -328,9 +333,11 @@
                (let ((x (number-at a)) (y (number-at b)))
                  (when (and x y)
                    (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other))))))
-        (at-points variables (if (has-several-roots both) 40 8) (lambda () (look) (when jumps (some-turns-away variables #'look))) only-positive)))
+        (at-points variables (if jumps (enough-points) 8) (lambda () (look) (when jumps (some-turns-away variables #'look))) only-positive)
+        (when (and (= other 0) (has-several-roots both)) (at-usual-sizes variables #'look :times 8 :only-positive only-positive))))
     (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
-; sqrt((1 + sqrt(1 - a^2))/a) is a quotient of roots wherever a lies, but for -1 < a < 0: few points would miss that.
+; sqrt((1 + sqrt(1 - a^2))/a) is a quotient of roots wherever a lies, but for -1 < a < 0, and sqrt(b) sqrt(a - 2 b) a single root but
+; for a < 2 b < 0: few points would miss that.
 (defun has-several-roots (e) (cdr (remove-duplicates (remove-if-not 'has-variables (radicands-in e)) :test 'alike1)))
 ; Whether more digits of it take long, or are not to be had.
 (defun is-special (e)

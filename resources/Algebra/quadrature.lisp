@@ -21,7 +21,7 @@
   (let ((sizes (loop for power from -30 to 30 by 1/2 collect (* 1.23d0 (expt 10d0 power))))) (append (mapcar '- (reverse sizes)) sizes)))
 
 (defun end-at (end) (if (member end '($inf $minf)) nil (or (real-at end) (refuse "range"))))
-; The number, or diverges; whether it is sure; and by what size it is compared with others.
+; The number, or diverges; whether it is sure; and by what size it is compared with others, or that numbers are too slow to see it.
 (defun number-of-integral (f x from to &aux (f (in-powers-of-e f)))
   (if (involves f '$%i) (number-of-complex-integral f x from to) (number-of-real-integral f x from to)))
 (defun number-of-complex-integral (f x from to)
@@ -75,7 +75,7 @@
     (flet ((exactly (place) (cond ((eql place a) from) ((eql place b) to) (t (fraction-of place))))
            (gather (value &optional sure size)
              (cond ((eq value 'diverges) (return-from number-between 'diverges))
-                   ((null value) (return-from number-between nil)))
+                   ((null value) (return-from number-between (values nil nil size))))
              (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (setq is-sure nil))))
       (loop for (p q) on places while q do (if (value-where f x (/ (+ p q) 2)) (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q))) (gather nil)))
       (unless a (multiple-value-call #'gather (tail-of-integral f x low -1)))
@@ -117,7 +117,7 @@
                      (t (value-where f x point)))))
       (let ((ends (list (end-beside (lambda (h) (at (+ a h) h nil)) (- b a)) (end-beside (lambda (h) (at (- b h) nil h)) (- b a)))))
         (cond ((member 'diverges ends) 'diverges)
-              ((member 'slow ends) nil)
+              ((member 'slow ends) (values nil nil 'slow))
               (t (catch 'no-value (complete-integral #'at a b))))))))
 
 ; Over many short pieces when one is not enough.
@@ -149,7 +149,7 @@
       (declare (ignorable begin))
       (cond ((grows-beyond-numbers #'at begin) 'diverges)
             ((some 'null far) nil)
-            ((and end (not (swings #'at))) (if (eq end 'slow) nil end))
+            ((and end (not (swings #'at))) (if (eq end 'slow) (values nil nil 'slow) end))
             ((swings #'at)
              ; The last place is 25 times as far as the one before. What turns faster and faster, as sin(e^x), needn't fall.
              (let ((falls (<= (fourth far) (* 23 (third far)))))

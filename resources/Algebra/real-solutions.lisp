@@ -302,12 +302,12 @@
         (t (dolist (part (cdr e) found) (setq found (period-constants part found))))))
 
 ; An imaginary period leads to no other real solution, nor does one within an exponent: e^(3 + 2 pi i c). That of
-; e^(t sqrt(z^2 - 1)) = 1 is real where z < 1.
+; e^(t sqrt(z^2 - 1)) = 1 is real where z < 1. Without a period that of e^(1/x) = 1 has no value.
 (defun without-imaginary-periods (values)
   (dolist (constant (period-constants (make-list-of values)) values)
     (when (or (some (lambda (value) (has-imaginary-turns constant value)) values)
               (every (lambda (value) (does-nothing constant value)) values))
-      (setq values (mapcar (lambda (value) (maxima-substitute 0 constant value)) values)))))
+      (setq values (attempt (mapcar (lambda (value) (maxima-substitute 0 constant value)) values))))))
 ; The radius 2/cos(pi/4 + 2 pi c) is the same after each turn.
 (defun without-idle-turns (values)
   (loop for value in values for rest = (without-idle-periods value) collect (if (eq rest value) value (simplest rest))))
@@ -322,8 +322,7 @@
   (freeof '$turn ($ratsimp ($diff (maxima-substitute '$turn constant value) '$turn))))
 (defun real-ones (values letters)
   (let ((results nil))
-    (dolist (value values (nreverse results))
-      (setq value (car (without-imaginary-periods (list value))))
+    (dolist (value (mapcan (lambda (value) (without-imaginary-periods (list value))) values) (nreverse results))
       (let ((constants (period-constants value)))
         (when constants
           (unless (cdr constants) (setq value (maxima-substitute '$%z1 (car constants) value)))

@@ -367,8 +367,9 @@ public:
     void symbolRead(ExprObject const* symbol) override
     {
         const ExprRef letter(symbol);
+        const SymbolValues::Value value = values.get(symbol);
         if (std::ranges::count(letters, letter) > 0 && std::ranges::count(used, letter) == 0 &&
-            std::ranges::count(values.open, letter) == 0 && !values.get(symbol).isLocal)
+            std::ranges::count(values.open, letter) == 0 && value.expression && !value.isLocal)
             used.push_back(letter);
     }
     void symbolChanged(ExprObject const*) override {}
@@ -412,8 +413,8 @@ void Kernel::answerInput(ExprRef written)
     const Temporarily used(letterUses, &uses);
     ExprRef value(input);
     if (!hasNoValue)
-        value =
-            debugger.unmarked(remarked(input.get(), [&] { return withUsedValues(evaluate(input.get())); }));
+        value = debugger.unmarked(remarked(
+            input.get(), [&] { return carryOut([&] { return withUsedValues(evaluate(input.get())); }); }));
     if (reports == reportsBefore && !keepsExact)
         value = GatherNumbers(value.get());
     outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);
