@@ -13,10 +13,16 @@
          (unless (= (length (cadr x)) (length (caddr x))) (refuse "shapes"))
          (when (and (is-matrix (cadr x)) (is-matrix (caddr x)) (/= (width-of (cadr x)) (width-of (caddr x)))) (refuse "nolist"))
          (mapcan (lambda (a b) (equations-of (list '(mequal simp) a b))) (cdadr x) (cdaddr x)))
-        ((is-call x 'mequal) (list x))
+        ((is-call x 'mequal) (without-lost-digits x))
         ((eq x t) nil)
         ((null x) (refuse "nosolution"))
         (t (list (list '(mequal simp) x 0)))))
+
+; After f = 2.5 pi x, f is 7.853981633974484 x: f - 2.5 pi x is nothing but lost digits, and f = 2.5 pi x + 1 has no solution far away.
+(defun without-lost-digits (equation)
+  (let* ((difference (difference-of equation)) (terms (and *has-decimals* (terms-by-powers difference (variables-in difference))))
+         (others (remove-if (lambda (term) (some (lambda (e) (and (is-call e 'mplus) (not (has-variables e)) (loses-digits e 1d-14))) (factors-in term))) terms)))
+    (cond ((equal terms others) (list equation)) (others (list (list '(mequal simp) (sum-of-all others) 0))))))
 
 (defun unknowns-of (unknowns equations)
   (let ((named (cond ((null unknowns) nil) ((is-list unknowns) (cdr unknowns)) (t (list unknowns))))
