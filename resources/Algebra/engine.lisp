@@ -760,7 +760,7 @@
     (when known (return-from answer-of (car known)))
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
-    (if *is-generic*
+    (if (or *is-generic* (some (lambda (letter) (get letter 'stands-for-part)) (variables-in subject))) ; which nobody knows
         (car (if (and (assoc '$negative answers) (functionp *is-generic*) (funcall *is-generic* subject)) (cadr answers) (car answers)))
         (let ((letter (and (has-noun subject '%atan2 '$atan2) (find-if 'has-open-sign (variables-in subject)))))
           (throw 'asked (cons '|Question| (if letter (mapcar (lambda (answer) (assumption-tree letter (cadr answer))) answers) trees)))))))

@@ -353,7 +353,9 @@
 (defun has-slope (e) (and (consp e) (or (get (caar e) 'orders) (some 'has-slope (cdr e)))))
 (defun solution-of (letter value) (list '(mequal simp) letter value))
 
-(defun letter-for (unknown) (if (symbolp unknown) unknown (variable-of (intern (princ-to-string (gensym "Unknown")) :names))))
+(defun letter-for (unknown)
+  (if (symbolp unknown) unknown
+      (let ((letter (variable-of (intern (princ-to-string (gensym "Unknown")) :names)))) (setf (get letter 'stands-for-part) t) letter)))
 (defun put-letters (from to expressions)
   (mapcar (lambda (x) (loop for a in from for b in to unless (eq a b) do (setq x (put-letter a b x))) x) expressions))
 (defun put-letter (a b x)
