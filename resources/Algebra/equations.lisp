@@ -370,7 +370,7 @@
         (others (append (any-numbers-in (make-list-of values)) (set-difference (variables-in (make-list-of (append equations values))) unknowns))))
     (flet ((look ()
              (let ((numbers (mapcar 'sure-number-at values)))
-               (when (notany 'null numbers)
+               (when (and (notany 'null numbers) (notany 'is-lost values numbers))
                  (at-values unknowns numbers
                    (lambda ()
                      (let ((results (mapcar (lambda (e) (is-satisfied e unknowns tolerance)) equations)))
@@ -380,12 +380,16 @@
                          ((or (> good 0) (is-exact equations unknowns values others)) (incf good))
                          (t (setq is-approached t) (incf bad)))))) ; and so everywhere
                  (when (or is-approached (and (> good 0) (> bad 0))) (return-from count-of-points (values good bad)))))))
-      (at-usual-sizes others
-        (lambda ()
-          (look)
-          (when turns (at-values turns (mapcar (lambda (turn) (- (calculate turn))) turns) #'look)))
-        :times 30))
+      (dolist (at-sizes '(at-usual-sizes at-all-sizes))
+        (when (= good bad 0)
+          (funcall at-sizes others
+            (lambda ()
+              (look)
+              (when turns (at-values turns (mapcar (lambda (turn) (- (calculate turn))) turns) #'look)))
+            :times 30))))
     (values good bad)))
+; e^(-157763/T) is too small for a number but for large T.
+(defun is-lost (value number) (and (consp value) (zerop number) (zerop (magnitude-of value))))
 
 ; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides. Beside
 ; it sqrt(a) may be none.
