@@ -708,6 +708,7 @@
   (let ((value ($bfloat (cond ((is-call e 'mplus 'mtimes) (with-parts 'as-bigfloat e))
                               ((is-call e 'mexpt) (raised (as-bigfloat (cadr e)) (if (is-rational (caddr e)) (caddr e) (as-bigfloat (caddr e)))))
                               ((and (consp e) (get (caar e) 'calculation)) (call-of (caar e) (as-bigfloat (cadr e))))
+                              ((is-call e 'mfactorial) (call-of '%gamma (plus 1 (as-bigfloat (cadr e))))) ; maxima has none for 2.5!
                               (t e)))))
     (if (is-call value 'bigfloat) value ($bfloat ($rectform value)))))
 ; A real number that comes of complex ones has an imaginary part of nothing but last digits, which more digits change.
@@ -761,7 +762,7 @@
     (when known (return-from answer-of (car known)))
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
-    (if *is-generic*
+    (if (or *is-generic* (some (lambda (letter) (get letter 'stands-for-part)) (variables-in subject))) ; which nobody knows
         (car (if (and (assoc '$negative answers) (functionp *is-generic*) (funcall *is-generic* subject)) (cadr answers) (car answers)))
         (let ((letter (and (has-noun subject '%atan2 '$atan2) (find-if 'has-open-sign (variables-in subject)))))
           (throw 'asked (cons '|Question| (if letter (mapcar (lambda (answer) (assumption-tree letter (cadr answer))) answers) trees)))))))

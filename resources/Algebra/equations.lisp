@@ -16,10 +16,16 @@
          (mapcan (lambda (a b) (equations-of (list '(mequal simp) a b))) (cdadr x) (cdaddr x)))
         ; A slope where pieces meet for some letters alone.
         ((and (is-call x 'mequal) (member '$und (cdr x))) (apply 'refuse (or (assoc "others-where" *notes* :test 'equal) '("unsolved"))))
-        ((is-call x 'mequal) (list x))
+        ((is-call x 'mequal) (without-lost-digits x))
         ((eq x t) nil)
         ((null x) (refuse "nosolution"))
         (t (list (list '(mequal simp) x 0)))))
+
+; After f = 2.5 pi x, f is 7.853981633974484 x: f - 2.5 pi x is nothing but lost digits, and f = 2.5 pi x + 1 has no solution far away.
+(defun without-lost-digits (equation)
+  (let* ((difference (difference-of equation)) (terms (and *has-decimals* (terms-by-powers difference (variables-in difference))))
+         (others (remove-if (lambda (term) (some (lambda (e) (and (is-call e 'mplus) (not (has-variables e)) (loses-digits e 1d-14))) (factors-in term))) terms)))
+    (cond ((equal terms others) (list equation)) (others (list (list '(mequal simp) (sum-of-all others) 0))))))
 
 (defun unknowns-of (unknowns equations)
   (let ((named (cond ((null unknowns) nil) ((is-list unknowns) (cdr unknowns)) (t (list unknowns))))
@@ -360,7 +366,9 @@
 (defun has-slope (e) (and (consp e) (or (get (caar e) 'orders) (some 'has-slope (cdr e)))))
 (defun solution-of (letter value) (list '(mequal simp) letter value))
 
-(defun letter-for (unknown) (if (symbolp unknown) unknown (variable-of (intern (princ-to-string (gensym "Unknown")) :names))))
+(defun letter-for (unknown)
+  (if (symbolp unknown) unknown
+      (let ((letter (variable-of (intern (princ-to-string (gensym "Unknown")) :names)))) (setf (get letter 'stands-for-part) t) letter)))
 (defun put-letters (from to expressions)
   (mapcar (lambda (x) (loop for a in from for b in to unless (eq a b) do (setq x (put-letter a b x))) x) expressions))
 (defun put-letter (a b x)
@@ -375,7 +383,7 @@
         (others (append (any-numbers-in (make-list-of values)) (set-difference (variables-in (make-list-of (append equations values))) unknowns))))
     (flet ((look ()
              (let ((numbers (mapcar 'sure-number-at values)))
-               (when (notany 'null numbers)
+               (when (and (notany 'null numbers) (notany 'is-lost values numbers))
                  (at-values unknowns numbers
                    (lambda ()
                      (let ((results (mapcar (lambda (e) (is-satisfied e unknowns tolerance)) equations)))
@@ -385,12 +393,16 @@
                          ((or (> good 0) (is-exact equations unknowns values others)) (incf good))
                          (t (setq is-approached t) (incf bad)))))) ; and so everywhere
                  (when (or is-approached (and (> good 0) (> bad 0))) (return-from count-of-points (values good bad)))))))
-      (at-usual-sizes others
-        (lambda ()
-          (look)
-          (when turns (at-values turns (mapcar (lambda (turn) (- (calculate turn))) turns) #'look)))
-        :times 30))
+      (dolist (at-sizes '(at-usual-sizes at-all-sizes))
+        (when (= good bad 0)
+          (funcall at-sizes others
+            (lambda ()
+              (look)
+              (when turns (at-values turns (mapcar (lambda (turn) (- (calculate turn))) turns) #'look)))
+            :times 30))))
     (values good bad)))
+; e^(-157763/T) is too small for a number but for large T.
+(defun is-lost (value number) (and (consp value) (zerop number) (zerop (magnitude-of value))))
 
 ; A real solution leaves real what it is put into: ln(x - 5) = ln(2 x - 3) has none, though -2 makes ln(-7) of both sides. Beside
 ; it sqrt(a) may be none.

@@ -543,6 +543,9 @@
          (root (square) (if (or (is-rational square) (cdr (variables-in square)) (not (eql (attempted '$imagpart (cadr square)) 0))) (raised square (caddr e))
                             (raised (call-of 'mabs (cadr square)) (times (caddr square) (caddr e))))))
     (cond ((atom e) e)
+          ; ln(a e^-x), as in the entropy of a distribution, is ln(a) - x.
+          ((and (is-call e '%log) (not (involves e '$%i)) (find-if 'is-power-of-e (factors-in (cadr e))))
+           (let ((power (find-if 'is-power-of-e (factors-in (cadr e))))) (plus (caddr power) (call-of '%log (divided (cadr e) power)))))
           ((and (is-call e 'mexpt) (is-call (caddr e) 'rat) (not (is-rational (cadr e))) (not (involves e '$%i)))
            (let* ((factors (factors-in (attempted '$factor (cadr e)))) (others (product-of-all (remove-if #'is-square factors)))
                   (product (times (attempted '$trigsimp ($expand others)) (product-of-all (remove-if-not #'is-square factors)))))

@@ -179,6 +179,7 @@
     (($min %min) (reduce 'min (mapcar 'real-argument (cdr e))))
     (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
     ((mfactorial %gamma) (if (is-beyond-numbers e) (no-value) (calculate-special e)))
+    (%binomial (calculate-binomial (real-argument (cadr e)) (real-argument (caddr e)) e))
     (%cot (/ 1 (cl:tan (calculate (cadr e)))))
     (%sec (/ 1 (cos (calculate (cadr e)))))
     (%csc (/ 1 (sin (calculate (cadr e)))))
@@ -194,6 +195,13 @@
                  (calculate (if piece (cadr piece) (or (caddr e) 0)))))
     ((%integrate %derivative %limit %at %sum %product mlist $matrix mequal) (no-value))
     (t (if (get (caar e) 'function-name) (no-value) (calculate-special e)))))
+
+; Maxima's own has no digit left of binomial(1/2, 1100). Above n, where n - k is negative, that of n and k is one of k - n - 1 and k.
+(defun calculate-binomial (n k e)
+  (flet ((part (x power) (list '(mexpt) (list '(mfactorial) x) power)))
+    (cond ((or (< k 1000) (/= k (fround k)) (= n (fround n))) (calculate-special e))
+          ((> n k) (calculate-product (list (part n 1) (part k -1) (part (- n k) -1))))
+          (t (calculate-product (list (if (evenp (round k)) 1 -1) (part (- k n 1) 1) (part k -1) (part (- -1 n) -1)))))))
 
 ; Special functions know their own numbers.
 (defun calculate-special (e)

@@ -126,7 +126,7 @@
                   when power append (mapcar (lambda (f) (maxima-substitute power size f)) found))))))))
 (defun undone-power (value exponent)
   (cond ((null exponent) (plain (attempted '$radcan (raised '$%e value))))
-        ((not (is-rational exponent)) (raised value (divided 1 exponent)))
+        ((not (is-rational exponent)) (attempt (raised value (divided 1 exponent)))) ; x^-a is never 0
         ((> (fraction-from exponent) 0)
          (let* ((power (raised value (divided 1 exponent))) (other (plain (attempted '$radcan power)))) (if (and other (are-same power other)) other power)))
         ((not (eql value 0)) (undone-power (divided 1 value) (difference exponent))))) ; 1/sqrt(x) is never 0

@@ -35,7 +35,16 @@
         (when (is-call terms 'mplus)
           (let ((sums (mapcar (lambda (term) (closed-sum-of-all term k from to)) (cdr terms))))
             (and (notany 'null sums) (simplest (sum-of-all sums) :deep t)))))))
+; Maxima writes the sum of k e^(-k/10) with e^(1/10), e^(2/10) and all others up to e^2: a letter in place of 1/10 keeps them together.
 (defun closed-sum-of-all (f k from to)
+  (let* ((rate (rate-in f k)) (size (and rate (call-of 'mabs rate))) (letter (and rate (letter-for (list rate))))
+         (whole (and rate (sum-by-maxima (resimplify (put-letter rate (times (divided rate size) letter) f)) k from to))))
+    (if whole (maxima-substitute size letter whole) (sum-by-maxima f k from to))))
+(defun rate-in (e k)
+  (cond ((or (atom e) (freeof k e)) nil)
+        ((and (is-call e 'mexpt) (freeof k (cadr e)) (is-call (caddr e) 'mtimes) (is-call (cadr (caddr e)) 'rat)) (cadr (caddr e)))
+        (t (some (lambda (part) (rate-in part k)) (cdr e)))))
+(defun sum-by-maxima (f k from to)
   (need "simplify_sum")
   (let* ((*is-generic* t) ($gamma_expand t) ; 1/n! from 2 on: e - 2
          (value (or (let ((v (attempted '$simplify_sum (list '(%sum simp) f k from to)))) (and v (not (has-noun v '%sum)) v))

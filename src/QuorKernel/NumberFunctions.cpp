@@ -97,13 +97,19 @@ bool isInexact(ExprObject const* value)
     return isReal(value) || (value->isCallOf(Symbol::Power) && isReal(value->part(1)));
 }
 
+// Doubles have few digits of 0.5^1070, and none of e^-1000.: the algebra has all.
+bool isTooSmall(double value)
+{
+    return keepsExact() && std::abs(value) < std::numeric_limits<double>::min();
+}
+
 // Of 2.5 Pi, which one number makes inexact. Null where it is none.
 ExprRef calculateConstants(ExprObject const* call)
 {
     if (std::ranges::none_of(ArgumentsOf(call), isInexact, &ExprRef::get))
         return nullptr;
     ExprRef value = keepsExact() ? WithDecimals(call) : EvaluateConstants(call);
-    return value->isNumber() ? value : nullptr;
+    return value->isNumber() && !isTooSmall(value->realValue()) ? value : nullptr;
 }
 
 // Whole numbers whose result is none: 1/3, 2^200.
@@ -185,11 +191,8 @@ ExprRef raise(ExprObject const* call, EvaluationData&)
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
     const double base = call->partReal(1), exponent = call->partReal(2), value = std::pow(base, exponent);
-    // Doubles have few digits of 0.5^1070, and none of 0.5^2000.
-    const bool isTooSmall = base != 0 && std::abs(value) < std::numeric_limits<double>::min();
-    const bool isDefined =
-        std::isfinite(value) && (base != 0 || exponent > 0) && !(isTooSmall && keepsExact());
-    const bool isWhole = areKnownIntegers(call) && value == std::trunc(value) && !isTooSmall;
+    const bool isDefined = std::isfinite(value) && (base == 0 ? exponent > 0 : !isTooSmall(value));
+    const bool isWhole = areKnownIntegers(call) && value == std::trunc(value) && (base == 0 || value != 0);
     return isDefined ? exactOr(makeNumber(value, isWhole), call) : nullptr;
 }
 
@@ -208,7 +211,7 @@ ExprRef reciprocal(ExprRef const& divisor)
 ExprRef multiply(ExprObject const* call, EvaluationData& data)
 {
     double dividend = 1, divisor = 1;
-    bool areNumbers = true, areIntegers = true;
+    bool areNumbers = true, areIntegers = true, isZero = false;
     std::vector<ExprRef> factors = ArgumentsOf(call);
     for (ExprRef& factor : factors) {
         const bool isDivisor = factor->isCallOf(Symbol::Power, 2) && factor->part(2)->isMachineInteger() &&
@@ -217,13 +220,15 @@ ExprRef multiply(ExprObject const* call, EvaluationData& data)
         factor = isDivisor ? reciprocal(value) : value;
         areNumbers = areNumbers && isKnownNumber(value.get());
         areIntegers = areIntegers && isKnownInteger(value.get());
+        isZero = isZero || value->realValue() == 0;
         (isDivisor ? divisor : dividend) *= value->realValue();
     }
     const double quotient = dividend / divisor;
     const bool isWhole =
         areIntegers && quotient == std::trunc(quotient) && std::abs(dividend) <= largestExact;
     const bool staysExact = keepsExact() && areIntegers && !isWhole;
-    if (areNumbers && std::isfinite(quotient) && !staysExact)
+    const bool hasDigits = isZero || !(isTooSmall(dividend) || isTooSmall(quotient));
+    if (areNumbers && std::isfinite(quotient) && hasDigits && !staysExact)
         return makeNumber(quotient, areIntegers && quotient == std::trunc(quotient));
     const ExprRef product = MakeFunctionExpr(Symbol::Times, std::span(factors));
     const bool isOfMatrices = !areNumbers && std::ranges::count_if(factors, isMatrix, &ExprRef::get) > 0 &&
@@ -311,8 +316,9 @@ ExprRef applyFunction(ExprObject const* call, EvaluationData&)
         return nullptr;
     if (!areKnownNumbers(call))
         return applyToConstants<function>(call->part(1));
-    const double value = function(call->partReal(1));
-    if (!std::isfinite(value) || (keepsExact() && areKnownIntegers(call)))
+    const double argument = call->partReal(1), value = function(argument);
+    if (!std::isfinite(value) || (argument != 0 && isTooSmall(value)) ||
+        (keepsExact() && areKnownIntegers(call)))
         return nullptr;
     return makeNumber(value, areKnownIntegers(call) && value == std::trunc(value));
 }
