@@ -103,19 +103,30 @@
   (let ((put (attempt (with-function rule name value x))))
     (multiple-value-bind (answer share) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive only-positive))
       (case answer (yes 1) (no share) (t 0)))))
+; c sqrt(cos(x) - 1) is real for no c, and solves what c sqrt(|cos(x) - 1|) does, or c sqrt(1 - cos(x)) from a place on.
+(defun in-real-form (rule name value x start)
+  (labels ((with-sizes (e)
+             (cond ((or (atom e) (freeof x e)) e)
+                   ((and (or (is-call e '%log) (is-radical e)) (null (constants-in e)))
+                    (let ((size (call-of 'mabs (with-sizes (cadr e))))) (simplifya (list* (list (caar e)) (if start (branch-at size x start) size) (cddr e)) nil)))
+                   (t (with-parts #'with-sizes e))))
+           (is-real-elsewhere (e)
+             (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive t)))
+    (let ((real (with-sizes value)))
+      (if (and (not (alike1 real value)) (is-real-elsewhere real) (= (share-that-solves rule name real x :only-positive nil) 1)) real value))))
 (defun with-negative-constants (e) (dolist (c (constants-in e) e) (setq e (maxima-substitute (times -1 c) c e))))
 
 ; All that solve it: y y' = x has one above the axis and one below. Each way is tried until one leads there, since not
 ; every form of a solution can be solved for its constants.
 (defun solve-differential (rule conditions name x)
   (let* ((*is-generic* t) (letter (variable-of name)) (order (reduce 'max (mapcar 'order-of (unknown-calls rule (list name)))))
-         (equation (with-nouns rule name letter x)))
+         (equation (with-nouns rule name letter x)) (call (car (unknown-calls (make-list-of conditions) (list name)))) (start (and call (real-at (cadr call)))))
     (flet ((solutions-among (general)
              (let ((right (loop for value in (mapcar 'with-plain-constants general)
                                 for found = (and (= (length (constants-in value)) order) ; and not a pendulum that hangs still
                                                  (find-if (lambda (value) (is-solution-of-differential rule name value x))
                                                           (list value (with-negative-constants value))))
-                                when found collect found)))
+                                when found collect (in-real-form rule name found x start))))
                (if (null conditions) (mapcar 'by-constants right)
                    (loop for value in right
                          for final = (unless-refused (with-conditions value conditions name x rule))
