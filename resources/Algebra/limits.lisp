@@ -26,7 +26,9 @@
           ((member direction '("FromBelow" 1) :test 'equal) '$minus))))
 
 (defun limit-at (f x at side)
-  (cond ((member at '($inf $minf)) (one-limit f x at nil))
+  (cond ((freeof x f) f)
+        ((is-call f 'mequal) (with-parts (lambda (part) (limit-at part x at side)) f)) ; y(t) = (cos(v t) - cos(t))/(1 - v^2)
+        ((member at '($inf $minf)) (one-limit f x at nil))
         (side (one-limit f x at side))
         (t (let* ((above (is-defined-beside f x at 1)) (below (is-defined-beside f x at -1)))
              (if (eq above below)
