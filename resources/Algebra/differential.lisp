@@ -136,6 +136,7 @@
           (solutions-among (unless-refused (linear-solution rule name x order)))
           (with-solution-that-stays rule conditions name x
             (or (and (= order 2) (solutions-among (unless-refused (bessel-solution rule name x))))
+                (and (= order 2) (solutions-among (unless-refused (from-slope rule name x))))
                 (and (<= order 2) (solutions-among (unless-refused (from-ode2 equation letter x))))
                 (and (= order 1) (solutions-among (unless-refused (from-bernoulli equation letter x))))))))))
 ; From y(0) = 0, y' = 3 y^(2/3) leads to x^3, but may also stay there, and y' = y^2 can only stay.
@@ -187,6 +188,17 @@
     (if (and alone (eql 0 (plain ($ratsimp (difference whole (apply 'plus alone (mapcar 'times constants factors)))))))
         (apply 'plus (simplest alone :ways '($trigsimp $ratsimp $expand $factor)) (mapcar (lambda (c f) (times c (simplest f))) constants factors))
         (with-constants-for-powers (simplest value)))))
+
+; Without y itself, as in m y'' = m g - k y'^2, it is one of the first order for y'.
+(defun from-slope (rule name x)
+  (let ((slope (intern (format nil "slope of ~a" name) :names)))
+    (labels ((lowered (e)
+               (cond ((atom e) e)
+                     ((is-unknown-function e) (list (list (function-of slope (list (1- (order-of e)))) 'simp) x))
+                     (t (with-parts #'lowered e)))))
+      (unless (find 0 (unknown-calls rule (list name)) :key 'order-of)
+        (loop for value in (solve-differential (lowered rule) nil slope x)
+              for whole = (known-antiderivative value x) when whole collect (plus (without-bars whole) (constant-named 2)))))))
 
 ; y' = p y + q y^n, as capital and populations grow: y^(1 - n) solves a linear one.
 (defun from-bernoulli (equation y x)
@@ -397,10 +409,11 @@
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
               (return final))))))))
 
-; (3 t - 8)^(1/3) with a complex factor, as y' = -1/y^2 leads there from y(0) = 2, is (8 - 3 t)^(1/3).
+; (3 t - 8)^(1/3) with a complex factor, as y' = -1/y^2 leads there from y(0) = 2, is (8 - 3 t)^(1/3), and ln(-e^t - 1) - I pi is ln(e^t + 1).
 (defun with-turned-radicals (e x)
   (labels ((turned (e)
              (cond ((atom e) e)
+                   ((and (is-call e '%log) (involves (cadr e) x)) (plus (call-of '%log (difference (cadr e))) (times '$%i '$%pi)))
                    ((and (is-radical e) (involves (cadr e) x))
                     (let ((angle (times '$%pi (caddr e))))
                       (times (plus (call-of '%cos angle) (times '$%i (call-of '%sin angle))) (raised (difference (cadr e)) (caddr e)))))
