@@ -111,7 +111,7 @@
                     (let ((size (call-of 'mabs (with-sizes (cadr e))))) (simplifya (list* (list (caar e)) (if start (branch-at size x start) size) (cddr e)) nil)))
                    (t (with-parts #'with-sizes e))))
            (is-real-elsewhere (e)
-             (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive t)))
+             (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive (not (and start (< start 0))))))
     (let ((real (with-sizes value)))
       (if (and (not (alike1 real value)) (is-real-elsewhere real) (= (share-that-solves rule name real x :only-positive nil) 1)) real value))))
 (defun with-negative-constants (e) (dolist (c (constants-in e) e) (setq e (maxima-substitute (times -1 c) c e))))
