@@ -220,7 +220,11 @@
           ((and (eq (cadr solved) y) (freeof y (caddr solved))) (list (caddr solved)))
           (t (or (solutions-for solved y)
                  (and (base-of-radical solved y) (from-roots solved y))
-                 (solutions-for (with-exponentials solved y) y))))))
+                 (solutions-for (with-exponentials solved y) y)
+                 (solutions-beside (caddr solved) solved y))))))
+; Beside tan(y), maxima takes sin(x) + c for something to be solved as well, and a letter for what it is.
+(defun solutions-beside (side equation y &aux (letter (letter-for (list side))))
+  (and (freeof y side) (mapcar (lambda (value) (maxima-substitute side letter value)) (solutions-for (list '(mequal simp) (cadr equation) letter) y))))
 (defun solutions-for (equation y)
   (let ((solved (and equation (let (($solveradcan t)) (attempted '$solve equation y)))))
     (and solved (mapcar 'caddr (remove-if-not (lambda (s) (is-explicit s y)) (cdr solved))))))
