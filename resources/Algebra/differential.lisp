@@ -122,10 +122,10 @@
   (let* ((*is-generic* t) (letter (variable-of name)) (order (reduce 'max (mapcar 'order-of (unknown-calls rule (list name)))))
          (equation (with-nouns rule name letter x)) (call (car (unknown-calls (make-list-of conditions) (list name)))) (start (and call (real-at (cadr call)))))
     (flet ((solutions-among (general)
-             (let ((right (loop for value in (mapcar 'with-plain-constants general)
+             (let ((right (loop for given in general for value = (with-plain-constants given)
                                 for found = (and (= (length (constants-in value)) order) ; and not a pendulum that hangs still
                                                  (find-if (lambda (value) (is-solution-of-differential rule name value x))
-                                                          (list value (with-negative-constants value))))
+                                                          (list value (with-negative-constants value) (maxima-substitute '$%k1 '$%c given)))) ; x e^(c x)
                                 when found collect (in-real-form rule name found x start))))
                (if (null conditions) (mapcar 'by-constants right)
                    (loop for value in right
@@ -221,7 +221,8 @@
           (t (or (solutions-for solved y)
                  (and (base-of-radical solved y) (from-roots solved y))
                  (solutions-for (with-exponentials solved y) y)
-                 (solutions-beside (caddr solved) solved y))))))
+                 (solutions-beside (caddr solved) solved y)
+                 (mapcar (lambda (share) (times x share)) (solutions-for (maxima-substitute (times x y) y solved) y)))))))
 ; Beside tan(y), maxima takes sin(x) + c for something to be solved as well, and a letter for what it is.
 (defun solutions-beside (side equation y &aux (letter (letter-for (list side))))
   (and (freeof y side) (mapcar (lambda (value) (maxima-substitute side letter value)) (solutions-for (list '(mequal simp) (cadr equation) letter) y))))
