@@ -405,7 +405,7 @@
              (with-roots-together (final) (list final (plain ($logcontract ($rootscontract final)))))
              (share (final)
                (+ (share-that-solves rule name final x)
-                  (/ (loop for e in (cons rule conditions) sum (share-that-solves e name final x :only-positive nil)) 100)
+                  (/ (loop for e in (cons rule conditions) count (= (share-that-solves e name final x :only-positive nil) 1)) 100)
                   (/ -1 (1+ (size-of final)) -1000000))))
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
         (dolist (found (stable-sort (mapcan #'with-roots-together (mapcar #'with-constants solutions)) '> :key #'share) (refuse "unsolved"))
