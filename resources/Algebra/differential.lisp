@@ -110,10 +110,13 @@
                    ((and (or (is-call e '%log) (is-radical e)) (null (constants-in e)))
                     (let ((size (call-of 'mabs (with-sizes (cadr e))))) (simplifya (list* (list (caar e)) (if start (branch-at size x start) size) (cddr e)) nil)))
                    (t (with-parts #'with-sizes e))))
-           (is-real-elsewhere (e)
-             (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive (not (and start (< start 0))))))
+           (is-real-elsewhere (e value)
+             (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive (not (and start (< start 0)))))
+           (share (e) (share-that-solves rule name e x :only-positive nil)))
     (let ((real (with-sizes value)))
-      (if (and (not (alike1 real value)) (is-real-elsewhere real) (= (share-that-solves rule name real x :only-positive nil) 1)) real value))))
+      (if (and (not (alike1 real value)) (or (is-real-elsewhere real value) (is-real-elsewhere (with-negative-constants real) (with-negative-constants value)))
+               (>= (share real) (share value)))
+          real value))))
 (defun with-negative-constants (e) (dolist (c (constants-in e) e) (setq e (maxima-substitute (times -1 c) c e))))
 
 ; All that solve it: y y' = x has one above the axis and one below. Each way is tried until one leads there, since not
