@@ -507,6 +507,8 @@
              (let ((chance (next-random)))
                (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< chance 0.05d0) 1d-4) ((> chance 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1))))))))
     (at-points letters 8 #'look only-positive)
+    ; That of e^((a - 5) x) has no end where a is 6.
+    (when (and is-smooth (or (eq from '$minf) (eq to '$inf))) (at-points letters 2 (lambda () (some-turns-away letters #'look 10)) only-positive))
     (unless is-smooth
       (setq end (+ (get-internal-run-time) (floor internal-time-units-per-second 3)))
       (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive))))
