@@ -103,19 +103,33 @@
   (let ((put (attempt (with-function rule name value x))))
     (multiple-value-bind (answer share) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive only-positive))
       (case answer (yes 1) (no share) (t 0)))))
+; c sqrt(cos(x) - 1) is real for no c, and solves what c sqrt(|cos(x) - 1|) does, or c sqrt(1 - cos(x)) from a place on.
+(defun in-real-form (rule name value x start)
+  (labels ((with-sizes (e)
+             (cond ((or (atom e) (freeof x e)) e)
+                   ((and (or (is-call e '%log) (is-radical e)) (null (constants-in e)))
+                    (let ((size (call-of 'mabs (with-sizes (cadr e))))) (simplifya (list* (list (caar e)) (if start (branch-at size x start) size) (cddr e)) nil)))
+                   (t (with-parts #'with-sizes e))))
+           (is-real-elsewhere (e value)
+             (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive (not (and start (< start 0)))))
+           (share (e) (share-that-solves rule name e x :only-positive nil)))
+    (let ((real (with-sizes value)))
+      (if (and (not (alike1 real value)) (or (is-real-elsewhere real value) (is-real-elsewhere (with-negative-constants real) (with-negative-constants value)))
+               (>= (share real) (share value)))
+          real value))))
 (defun with-negative-constants (e) (dolist (c (constants-in e) e) (setq e (maxima-substitute (times -1 c) c e))))
 
 ; All that solve it: y y' = x has one above the axis and one below. Each way is tried until one leads there, since not
 ; every form of a solution can be solved for its constants.
 (defun solve-differential (rule conditions name x)
   (let* ((*is-generic* t) (letter (variable-of name)) (order (reduce 'max (mapcar 'order-of (unknown-calls rule (list name)))))
-         (equation (with-nouns rule name letter x)))
+         (equation (with-nouns rule name letter x)) (call (car (unknown-calls (make-list-of conditions) (list name)))) (start (and call (real-at (cadr call)))))
     (flet ((solutions-among (general)
-             (let ((right (loop for value in (mapcar 'with-plain-constants general)
+             (let ((right (loop for given in general for value = (with-plain-constants given)
                                 for found = (and (= (length (constants-in value)) order) ; and not a pendulum that hangs still
                                                  (find-if (lambda (value) (is-solution-of-differential rule name value x))
-                                                          (list value (with-negative-constants value))))
-                                when found collect found)))
+                                                          (list value (with-negative-constants value) (maxima-substitute '$%k1 '$%c given)))) ; x e^(c x)
+                                when found collect (in-real-form rule name found x start))))
                (if (null conditions) (mapcar 'by-constants right)
                    (loop for value in right
                          for final = (unless-refused (with-conditions value conditions name x rule))
@@ -125,6 +139,7 @@
           (solutions-among (unless-refused (linear-solution rule name x order)))
           (with-solution-that-stays rule conditions name x
             (or (and (= order 2) (solutions-among (unless-refused (bessel-solution rule name x))))
+                (and (= order 2) (solutions-among (unless-refused (from-slope rule name x))))
                 (and (<= order 2) (solutions-among (unless-refused (from-ode2 equation letter x))))
                 (and (= order 1) (solutions-among (unless-refused (from-bernoulli equation letter x))))))))))
 ; From y(0) = 0, y' = 3 y^(2/3) leads to x^3, but may also stay there, and y' = y^2 can only stay.
@@ -177,6 +192,17 @@
         (apply 'plus (simplest alone :ways '($trigsimp $ratsimp $expand $factor)) (mapcar (lambda (c f) (times c (simplest f))) constants factors))
         (with-constants-for-powers (simplest value)))))
 
+; Without y itself, as in m y'' = m g - k y'^2, it is one of the first order for y'.
+(defun from-slope (rule name x)
+  (let ((slope (intern (format nil "slope of ~a" name) :names)))
+    (labels ((lowered (e)
+               (cond ((atom e) e)
+                     ((is-unknown-function e) (list (list (function-of slope (list (1- (order-of e)))) 'simp) x))
+                     (t (with-parts #'lowered e)))))
+      (unless (find 0 (unknown-calls rule (list name)) :key 'order-of)
+        (loop for value in (solve-differential (lowered rule) nil slope x)
+              for whole = (known-antiderivative value x) when whole collect (plus (without-bars whole) (constant-named 2)))))))
+
 ; y' = p y + q y^n, as capital and populations grow: y^(1 - n) solves a linear one.
 (defun from-bernoulli (equation y x)
   (let* ((noun (list '(%derivative simp) y x 1)) (slope (variable-of (intern "slope of it" :names)))
@@ -197,7 +223,12 @@
           ((and (eq (cadr solved) y) (freeof y (caddr solved))) (list (caddr solved)))
           (t (or (solutions-for solved y)
                  (and (base-of-radical solved y) (from-roots solved y))
-                 (solutions-for (with-exponentials solved y) y))))))
+                 (solutions-for (with-exponentials solved y) y)
+                 (solutions-beside (caddr solved) solved y)
+                 (mapcar (lambda (share) (times x share)) (solutions-for (maxima-substitute (times x y) y solved) y)))))))
+; Beside tan(y), maxima takes sin(x) + c for something to be solved as well, and a letter for what it is.
+(defun solutions-beside (side equation y &aux (letter (letter-for (list side))))
+  (and (freeof y side) (mapcar (lambda (value) (maxima-substitute side letter value)) (solutions-for (list '(mequal simp) (cadr equation) letter) y))))
 (defun solutions-for (equation y)
   (let ((solved (and equation (let (($solveradcan t)) (attempted '$solve equation y)))))
     (and solved (mapcar 'caddr (remove-if-not (lambda (s) (is-explicit s y)) (cdr solved))))))
@@ -377,7 +408,7 @@
              (with-roots-together (final) (list final (plain ($logcontract ($rootscontract final)))))
              (share (final)
                (+ (share-that-solves rule name final x)
-                  (/ (loop for e in (cons rule conditions) sum (share-that-solves e name final x :only-positive nil)) 100)
+                  (/ (loop for e in (cons rule conditions) count (= (share-that-solves e name final x :only-positive nil) 1)) 100)
                   (/ -1 (1+ (size-of final)) -1000000))))
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
         (dolist (found (stable-sort (mapcan #'with-roots-together (mapcar #'with-constants solutions)) '> :key #'share) (refuse "unsolved"))
@@ -386,10 +417,11 @@
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
               (return final))))))))
 
-; (3 t - 8)^(1/3) with a complex factor, as y' = -1/y^2 leads there from y(0) = 2, is (8 - 3 t)^(1/3).
+; (3 t - 8)^(1/3) with a complex factor, as y' = -1/y^2 leads there from y(0) = 2, is (8 - 3 t)^(1/3), and ln(-e^t - 1) - I pi is ln(e^t + 1).
 (defun with-turned-radicals (e x)
   (labels ((turned (e)
              (cond ((atom e) e)
+                   ((and (is-call e '%log) (involves (cadr e) x)) (plus (call-of '%log (difference (cadr e))) (times '$%i '$%pi)))
                    ((and (is-radical e) (involves (cadr e) x))
                     (let ((angle (times '$%pi (caddr e))))
                       (times (plus (call-of '%cos angle) (times '$%i (call-of '%sin angle))) (raised (difference (cadr e)) (caddr e)))))

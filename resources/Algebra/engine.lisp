@@ -758,7 +758,8 @@
 (defun answer-of (subject answers)
   (let* ((subject (if (assoc '$positive answers) (with-open-signs subject) subject))
          (known (assoc (case subject (1 '$positive) (-1 '$negative) (0 '$zero)) answers))
-         (trees (mapcar (lambda (answer) (assumption-tree (with-fractions subject) (cadr answer))) answers)))
+         (trees (and (or (not *is-generic*) (can-be-shown subject)) ; s - 1 where maxima transforms e^t by a letter s of its own
+                     (mapcar (lambda (answer) (assumption-tree (with-fractions subject) (cadr answer))) answers))))
     (when known (return-from answer-of (car known)))
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))

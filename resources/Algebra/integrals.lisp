@@ -486,7 +486,7 @@
 ; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is
 ; infinite, as that of 1/(a x + b) from 0 to 1 where a and b have other signs, no value is wrong. For a small q, max(x, q, 1000) is max(x, 1000).
 (defun judged (value f x from to &optional only-positive &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (is-right nil) (is-endless nil))
-  (look-at-integral f x from to letters only-positive (is-smooth-for-letters (list '(mlist) f value))
+  (look-at-integral f x from to letters only-positive (and (is-smooth-for-letters (list '(mlist) f value)) (not (has-moving-pole f x)))
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
             ((null number))
@@ -497,6 +497,8 @@
   is-right)
 ; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
 ; logarithms may jump for few of them.
+; That of 1/(x - a)^2 from 5 to 6 is endless for few a.
+(defun has-moving-pole (f x &aux (below ($denom f))) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below))))
 (defun is-smooth-for-letters (e) (not (or (can-jump e) (has-letter-above-letter e))))
 (defun has-letter-above-letter (e)
   (and (consp e) (or (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e))) (some 'has-letter-above-letter (cdr e)))))
@@ -509,6 +511,8 @@
              (let ((chance (next-random)))
                (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< chance 0.05d0) 1d-4) ((> chance 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1))))))))
     (at-points letters 8 #'look only-positive)
+    ; That of e^((a - 5) x) has no end where a is 6.
+    (when (and is-smooth (or (eq from '$minf) (eq to '$inf))) (at-points letters 2 (lambda () (some-turns-away letters #'look 10)) only-positive))
     (unless is-smooth
       (setq begin (get-internal-run-time))
       (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive))))

@@ -26,7 +26,9 @@
           ((member direction '("FromBelow" 1) :test 'equal) '$minus))))
 
 (defun limit-at (f x at side)
-  (cond ((member at '($inf $minf)) (one-limit f x at nil))
+  (cond ((freeof x f) f)
+        ((is-call f 'mequal) (with-parts (lambda (part) (limit-at part x at side)) f)) ; y(t) = (cos(v t) - cos(t))/(1 - v^2)
+        ((member at '($inf $minf)) (one-limit f x at nil))
         (side (one-limit f x at side))
         (t (let* ((above (is-defined-beside f x at 1)) (below (is-defined-beside f x at -1)))
              (if (eq above below)
@@ -93,7 +95,9 @@
           (*is-generic* nil)
           ((or has-none (is-no-limit value)) (refuse (if (or (has-limit-for-some f x at side) (comes-to-rest f x at side)) "unsure" "nolimit")))
           (t (when value (ask-for-signs (make-list-of (list f at)) x (lambda () (is-limit value f x at side t))))
-             (refuse "unsure")))))
+             ; Only without series does maxima ask for the sign of 5 - a in x^(5 - a).
+             (let ((other (and side (in-part-of-time (attempted '$limit f x at side)))))
+               (if (and other (not (is-no-limit other)) (is-limit other f x at side nil)) other (refuse "unsure")))))))
 ; Maxima takes x (1 + sin(x)) for endless, which comes back to 0 again and again. What is endless is larger everywhere far out than before.
 (defun moves-on (f x at side)
   (let ((far (values-beside f x at side 1d-2)) (near (values-beside f x at side 1d-4)))
@@ -167,28 +171,28 @@
         (and (member at '($inf $minf)) (in-part-of-time (nearer 'long-number-at '(1d-5 1d-6 1d-10 1d-20 1d-40 1d-80)))))))
 ; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
 (defun comes-nearer (number-of distances value f x at side only-positive)
-  (let ((good 0) (bad 0) (sign (if (eq side '$minus) -1 1)))
-    (at-points (remove x (variables-in (make-list-of (list f at)))) (if only-positive 4 (enough-points))
-      (lambda ()
-        (flet ((values-at (distances)
-                 (loop for h in distances
-                       for p = (place-beside at sign h)
-                       for v = (and p (with-value (x p) (funcall number-of f))) when v collect v)))
-          (let* ((target (if (member value '($inf $minf)) value (number-at value)))
-                 (values (values-at distances))
-                 (nearest (last (if (cdddr values) values (values-at '(1d-1 5d-2 2d-2 1d-2 5d-3 2d-3))) 2)))
-            (cond ((null target))
-                  ((member target '($inf $minf))
-                   (when values
-                     (if (and (notany 'is-complex values) (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values)) (or (null (part-with f x '%sin '%cos)) (moves-on f x at side)))
-                         (incf good) (incf bad))))
-                  ((cdr nearest)
-                   (destructuring-bind (far near) (mapcar (lambda (v) (abs (- v target))) nearest)
-                     (if (and (or (<= far (* 1d-3 (max (abs (real-at (number-before f))) (abs target)))) (< near (* 0.8d0 far)))
-                              (or (not (goes-round f x (place-beside at sign 1d-4)))
-                                  (and (< (or (share-of-swing f x at side) 0) 0.9d0) (not (and (has-pole-near f x at sign 50) (has-pole-near f x at sign 200))))))
-                         (incf good) (incf bad))))))))
-      only-positive)
+  (let ((good 0) (bad 0) (sign (if (eq side '$minus) -1 1)) (letters (remove x (variables-in (make-list-of (list f at))))))
+    (flet ((look ()
+             (flet ((values-at (distances)
+                      (loop for h in distances
+                            for p = (place-beside at sign h)
+                            for v = (and p (with-value (x p) (funcall number-of f))) when v collect v)))
+               (let* ((target (if (member value '($inf $minf)) value (number-at value)))
+                      (values (values-at distances))
+                      (nearest (last (if (cdddr values) values (values-at '(1d-1 5d-2 2d-2 1d-2 5d-3 2d-3))) 2)))
+                 (cond ((null target))
+                       ((member target '($inf $minf))
+                        (when values
+                          (if (and (notany 'is-complex values) (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values)) (or (null (part-with f x '%sin '%cos)) (moves-on f x at side)))
+                              (incf good) (incf bad))))
+                       ((cdr nearest)
+                        (destructuring-bind (far near) (mapcar (lambda (v) (abs (- v target))) nearest)
+                          (if (and (or (<= far (* 1d-3 (max (abs (real-at (number-before f))) (abs target)))) (< near (* 0.8d0 far)))
+                                   (or (not (goes-round f x (place-beside at sign 1d-4)))
+                                       (and (< (or (share-of-swing f x at side) 0) 0.9d0) (not (and (has-pole-near f x at sign 50) (has-pole-near f x at sign 200))))))
+                              (incf good) (incf bad)))))))))
+      ; x^(5 - a) grows where a is 6.
+      (at-points letters (if only-positive 4 (enough-points)) (lambda () (look) (unless only-positive (some-turns-away letters #'look 10))) only-positive))
     (and (> good 0) (= bad 0))))
 (defun is-complex (number) (> (abs (imagpart number)) (* 1d-9 (abs number)))) ; as ln(4 - x^2) is far out
 ; Without an end, as ln(x) does: 5 - 1/x rises less and less.

@@ -341,7 +341,7 @@
                (let ((x (number-at a)) (y (number-at b)))
                  (when (and x y)
                    (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other))))))
-        (at-points variables (if jumps (enough-points) 8) (lambda () (look) (when jumps (some-turns-away variables #'look))) only-positive)
+        (at-points variables (if jumps (enough-points) 8) (lambda () (look) (when jumps (some-turns-away variables #'look) (some-turns-away variables #'look 100))) only-positive)
         (when (and (= other 0) (has-several-roots both)) (at-usual-sizes variables #'look :times 8 :only-positive only-positive))))
     (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
 ; sqrt((1 + sqrt(1 - a^2))/a) is a quotient of roots wherever a lies, but for -1 < a < 0, and sqrt(b) sqrt(a - 2 b) a single root but
@@ -362,7 +362,7 @@
     (unwind-protect (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
       (fpprec1 nil 16))))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
-; What may differ further out: arctan(tan(x/2)) is x/2 up to pi, and ln(x/(3 - x)) is ln(x) - ln(3 - x) up to 3.
+; What may differ further out: arctan(tan(x/2)) is x/2 up to pi, ln(x/(3 - x)) is ln(x) - ln(3 - x) up to 3, and sqrt((x + 20)^2) x + 20 from -20 on.
 (defun can-jump (e) (and (consp e) (or (is-call e '%atan '%asin '%acos '%log 'mabs) (is-radical e) (some 'can-jump (cdr e)))))
 
 ; How far the numbers that were found may be off: only the digits that are right are shown.

@@ -129,6 +129,9 @@
             (when (eq number 'diverges) (setq diverges t))
             (when (and (numberp number) is-sure at) (if (is-near at number 1d-6) (incf good) (incf bad)))))))
     (when (and (> good 0) (= bad 0))
+      ; That of x^n/3^n has a value up to 3.
+      (flet ((look () (when (eq (number-of-sum f k from) 'diverges) (setq diverges t))))
+        (unless diverges (at-points letters 2 (lambda () (some-turns-away letters #'look 300)))))
       (when diverges (note "convergent"))
       t)))
 
