@@ -525,6 +525,12 @@ bool IsAlgebraName(std::string_view name)
     return functionNamed(name) != nullptr;
 }
 
+bool TakesValues(std::string_view name)
+{
+    AlgebraFunction const* const function = functionNamed(name);
+    return function && function->unknowns == Unknowns::None;
+}
+
 std::vector<std::string_view> AlgebraNames()
 {
     std::vector<std::string_view> names;

@@ -37,6 +37,8 @@ private:
 
 // Whether the algebra knows this function, under this name.
 bool IsAlgebraName(std::string_view name);
+// Whether what is given to it are values, as to Sin, and no equations, as to Solve.
+bool TakesValues(std::string_view name);
 std::vector<std::string_view> AlgebraNames();
 // Those that no table of this kernel has. What they are given stays as it is written, as far as it is
 // unknown.

@@ -739,7 +739,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
     struct Bracket
     {
         bool isCall;
-        bool callsMadeFunction;
+        bool takesValues;
         std::size_t start; // in the result, with the name of a call
         std::string power; // behind it
     };
@@ -772,8 +772,9 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             else if (const std::string typed = NameAsTyped(name, operands);
                      !typed.empty() && !Kernel::running().lettersAlone.contains(name))
                 Kernel::running().writtenCalls[typed] |= isNeedless(source.substr(at + 1));
-            open.push_back({!function.empty(), !function.empty() && !isKnownFunction(function), start,
-                            std::move(power)});
+            const bool takesValues =
+                !function.empty() && (!isKnownFunction(function) || TakesValues(function));
+            open.push_back({!function.empty(), takesValues, start, std::move(power)});
             sign = open.back().isCall ? '[' : '(';
             if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')
                 result += "[ "; // two of them would take a part
@@ -796,8 +797,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
                 at = std::size_t(exponent.data() + exponent.size() - source.data()) - 1;
             continue;
         }
-        if (!open.empty() && open.back().callsMadeFunction && isSingleSign(source, at) &&
-            dropNameGiven(result))
+        if (!open.empty() && open.back().takesValues && isSingleSign(source, at) && dropNameGiven(result))
             sign = ' ';
         result += sign;
     }
