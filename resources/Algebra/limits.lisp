@@ -180,7 +180,8 @@
             (cond ((null target))
                   ((member target '($inf $minf))
                    (when values
-                     (if (and (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values)) (or (null (part-with f x '%sin '%cos)) (moves-on f x at side)))
+                     (if (and (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values)) (or (null (part-with f x '%sin '%cos)) (moves-on f x at side))
+                              (not (and (goes-round f x (place-beside at sign 1d-4)) (has-pole-near f x at sign 50)))) ; x + tan(x) comes back from each
                          (incf good) (incf bad))))
                   ((cdr nearest)
                    (destructuring-bind (far near) (mapcar (lambda (v) (abs (- v target))) nearest)
