@@ -171,29 +171,29 @@
         (and (member at '($inf $minf)) (in-part-of-time (nearer 'long-number-at '(1d-5 1d-6 1d-10 1d-20 1d-40 1d-80)))))))
 ; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
 (defun comes-nearer (number-of distances value f x at side only-positive)
-  (let ((good 0) (bad 0) (sign (if (eq side '$minus) -1 1)) (letters (remove x (variables-in (make-list-of (list f at))))))
-    (flet ((look ()
-             (flet ((values-at (distances)
-                      (loop for h in distances
-                            for p = (place-beside at sign h)
-                            for v = (and p (with-value (x p) (funcall number-of f))) when v collect v)))
-               (let* ((target (if (member value '($inf $minf)) value (number-at value)))
-                      (values (values-at distances))
-                      (nearest (last (if (cdddr values) values (values-at '(1d-1 5d-2 2d-2 1d-2 5d-3 2d-3))) 2)))
-                 (cond ((null target))
-                       ((member target '($inf $minf))
-                        (when values
-                          (if (and (notany 'is-complex values) (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values)) (or (null (part-with f x '%sin '%cos)) (moves-on f x at side)))
-                              (incf good) (incf bad))))
-                       ((cdr nearest)
-                        (destructuring-bind (far near) (mapcar (lambda (v) (abs (- v target))) nearest)
-                          (if (and (or (<= far (* 1d-3 (max (abs (real-at (number-before f))) (abs target)))) (< near (* 0.8d0 far)))
-                                   (or (not (goes-round f x (place-beside at sign 1d-4)))
-                                       (and (< (or (share-of-swing f x at side) 0) 0.9d0) (not (and (has-pole-near f x at sign 50) (has-pole-near f x at sign 200))))))
-                              (incf good) (incf bad)))))))))
+  (let ((good 0) (bad 0) (letters (remove x (variables-in (make-list-of (list f at))))))
+    (flet ((look () (case (fits-beside number-of distances value f x at side) ((t) (incf good)) ((nil) (incf bad)))))
       ; x^(5 - a) grows where a is 6.
       (at-points letters (if only-positive 4 (enough-points)) (lambda () (look) (unless only-positive (some-turns-away letters #'look 10))) only-positive))
     (and (> good 0) (= bad 0))))
+; Where the letters have their values now; unknown where there are no numbers.
+(defun fits-beside (number-of distances value f x at side &aux (sign (if (eq side '$minus) -1 1)) (turns (goes-round f x (place-beside at sign 1d-4))))
+  (flet ((values-at (distances)
+           (loop for h in distances
+                 for p = (place-beside at sign h)
+                 for v = (and p (with-value (x p) (funcall number-of f))) when v collect v))
+         (is-free-of-poles () (not (and turns (has-pole-near f x at sign 50) (has-pole-near f x at sign 200))))) ; x + tan(x) comes back from each
+    (let* ((target (if (member value '($inf $minf)) value (number-at value)))
+           (values (values-at distances))
+           (nearest (last (if (cdddr values) values (values-at '(1d-1 5d-2 2d-2 1d-2 5d-3 2d-3))) 2)))
+      (cond ((or (null target) (null values)) 'unknown)
+            ((member target '($inf $minf))
+             (and (notany 'is-complex values) (grows-on (mapcar (lambda (v) (* (if (eq target '$inf) 1 -1) (realpart v))) values))
+                  (or (null (part-with f x '%sin '%cos)) (moves-on f x at side)) (is-free-of-poles)))
+            ((null (cdr nearest)) 'unknown)
+            (t (destructuring-bind (far near) (mapcar (lambda (v) (abs (- v target))) nearest)
+                 (and (or (<= far (* 1d-3 (max (abs (real-at (number-before f))) (abs target)))) (< near (* 0.8d0 far)))
+                      (or (not turns) (< (or (share-of-swing f x at side) 0) 0.9d0)) (is-free-of-poles))))))))
 (defun is-complex (number) (> (abs (imagpart number)) (* 1d-9 (abs number)))) ; as ln(4 - x^2) is far out
 ; Without an end, as ln(x) does: 5 - 1/x rises less and less.
 (defun grows-on (values)
