@@ -708,9 +708,8 @@
   (let ((value ($bfloat (cond ((is-call e 'mplus 'mtimes) (with-parts 'as-bigfloat e))
                               ((is-call e 'mexpt) (raised (as-bigfloat (cadr e)) (if (is-rational (caddr e)) (caddr e) (as-bigfloat (caddr e)))))
                               ((and (consp e) (get (caar e) 'calculation)) (call-of (caar e) (as-bigfloat (cadr e))))
-                              ((is-call e 'mfactorial) (call-of '%gamma (plus 1 (as-bigfloat (cadr e))))) ; maxima has none for 2.5!
                               (t e)))))
-    (if (is-call value 'bigfloat) value ($bfloat ($rectform value)))))
+    (if (or (is-call value 'bigfloat) (is-special value)) value ($bfloat ($rectform value))))) ; parts of 2.5! grow without an end
 ; A real number that comes of complex ones has an imaginary part of nothing but last digits, which more digits change.
 (defun without-noise (value former)
   (flet ((part (x before) (if (or (eql x 0) (> (+ 9 (size-in-bits (difference x before))) (size-in-bits x))) 0 x)))

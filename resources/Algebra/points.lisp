@@ -350,7 +350,7 @@
 ; Whether more digits of it take long, or are not to be had.
 (defun is-special (e)
   (and (consp e)
-       (or (not (or (get (caar e) 'calculation) (member (caar e) '(mplus mtimes mexpt rat mequal mlist %cot %sec %csc %coth %sech %csch %signum %atan2 $atan2 $max $min $realpart %realpart
+       (or (not (or (get (caar e) 'calculation) (member (caar e) '(mplus mtimes mexpt rat bigfloat mequal mlist %cot %sec %csc %coth %sech %csch %signum %atan2 $atan2 $max $min $realpart %realpart
                                                              $imagpart %imagpart $conjugate %conjugate $carg %carg))))
            (some 'is-special (cdr e)))))
 ; Whether they are the same there: what doubles have lost is next to nothing then.
