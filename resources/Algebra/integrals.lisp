@@ -285,7 +285,7 @@
         ((or (involves from x) (involves to x))
          (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
         ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (terms-in ($expand f)))))
-        ((remove x (variables-in (make-list-of (list f from to)))) (or (integral-with-whole-letters f x from to) (integral-with-letters f x from to)))
+        ((other-letters x f from to) (or (integral-with-whole-letters f x from to) (integral-with-letters f x from to)))
         (t (integral-of-numbers f x from to))))
 
 ; Of f(x) delta(g(x)) each zero of g has its share, f/|g'|, where it lies between the ends.
@@ -320,7 +320,7 @@
     (maxima-number (in-sure-digits number))))
 
 ; Without letters the antiderivative comes first: maxima knows that of e^(-10 x) sin(50 x)^2 at once, and looks for its integral for long.
-(defun integral-candidates (f x from to &aux (has-letters (remove x (variables-in (make-list-of (list f from to))))))
+(defun integral-candidates (f x from to &aux (has-letters (other-letters x f from to)))
   (flet ((by-ends (&aux (whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
     (list (lambda () (gaussian-integral f x from to))
           (lambda () (unless has-letters (in-part-of-time (by-ends))))
@@ -485,7 +485,7 @@
 
 ; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is
 ; infinite, as that of 1/(a x + b) from 0 to 1 where a and b have other signs, no value is wrong. For a small q, max(x, q, 1000) is max(x, 1000).
-(defun judged (value f x from to &optional only-positive &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (is-right nil) (is-endless nil))
+(defun judged (value f x from to &optional only-positive &aux (letters (other-letters x f from to)) (is-right nil) (is-endless nil))
   (look-at-integral f x from to letters only-positive (and (is-smooth-for-letters (list '(mlist) f value)) (not (has-moving-pole f x)))
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
@@ -495,13 +495,13 @@
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
   is-right)
-; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
-; logarithms may jump for few of them.
 ; That of 1/(x - a)^2 from 5 to 6 is endless for few a.
 (defun has-moving-pole (f x &aux (below ($denom f))) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below))))
 (defun is-smooth-for-letters (e) (not (or (can-jump e) (has-letter-above-letter e))))
 (defun has-letter-above-letter (e)
   (and (consp e) (or (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e))) (some 'has-letter-above-letter (cdr e)))))
+; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
+; logarithms may jump for few of them.
 (defun look-at-integral (f x from to letters only-positive is-smooth function &aux (begin nil) (looks 0))
   (labels ((look ()
              (when (or (null begin) (< (- (get-internal-run-time) begin) (floor internal-time-units-per-second (if (< (incf looks) 50) 1 3))))
@@ -519,7 +519,7 @@
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
 ; where it has one. Numbers never see enough of (x + a)^-1.02 up to infinity, which has one for a > 0.
-(defun integral-where-finite (f x from to &aux (letters (remove x (variables-in (make-list-of (list f from to))))) (is-endless nil) (is-slow nil))
+(defun integral-where-finite (f x from to &aux (letters (other-letters x f from to)) (is-endless nil) (is-slow nil))
   (let ((place (catch 'found
                  (look-at-integral f x from to letters nil nil
                    (lambda (number is-sure size)

@@ -139,7 +139,7 @@
             (let ((low (end -1))) (and low (is-one-value low (end 1)) low))))))))
 ; Nor has sqrt(a x^2) - 2 x one for it, without a question for a.
 (defun has-limit-for-some (f x at side)
-  (let ((letters (remove x (variables-in (make-list-of (list f at))))) (found nil))
+  (let ((letters (other-letters x f at)) (found nil))
     (flet ((put (e) (let ((*is-generic* t)) (dolist (v letters e) (setq e (maxima-substitute (divided (round (* 10 (get v 'point))) 10) v e))))))
       (when letters
         (at-points letters 4 (lambda () (let ((*is-generic* t)) (unless found (setq found (in-part-of-time (attempt (found-limit (put f) x (put at) side)))))))))
@@ -171,7 +171,7 @@
         (and (member at '($inf $minf)) (in-part-of-time (nearer 'long-number-at '(1d-5 1d-6 1d-10 1d-20 1d-40 1d-80)))))))
 ; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
 (defun comes-nearer (number-of distances value f x at side only-positive)
-  (let ((good 0) (bad 0) (letters (remove x (variables-in (make-list-of (list f at))))))
+  (let ((good 0) (bad 0) (letters (other-letters x f at)))
     (flet ((look () (case (fits-beside number-of distances value f x at side) ((t) (incf good)) ((nil) (incf bad)))))
       ; x^(5 - a) grows where a is 6.
       (at-points letters (if only-positive 4 (enough-points)) (lambda () (look) (unless only-positive (some-turns-away letters #'look 10))) only-positive))
@@ -231,7 +231,7 @@
 
 (defun is-series (series f x at order only-positive)
   (let ((good 0) (bad 0) (rest (difference f series)) (power (power-of-rest series x at order)))
-    (at-points (remove x (variables-in (make-list-of (list f at)))) (if only-positive 3 8)
+    (at-points (other-letters x f at) (if only-positive 3 8)
       (lambda ()
         (dolist (side '(1 -1))
           (flet ((fades (distance number-of least)

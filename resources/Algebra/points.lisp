@@ -223,6 +223,7 @@
   (cond ((is-variable expression) (adjoin expression found))
         ((atom expression) found)
         (t (dolist (part (cdr expression) found) (setq found (variables-in part found))))))
+(defun other-letters (x &rest expressions) (remove x (variables-in (make-list-of expressions))))
 (defun need-no-others (expression known)
   (let ((others (set-difference (variables-in expression) known))) (when others (refuse "unset" (from-maxima (car others))))))
 

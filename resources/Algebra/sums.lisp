@@ -65,7 +65,7 @@
 ; With numbers for the bounds, term by term: from 2 to n - 1 there are some, also where it is said as from m.
 (defun is-sum (value f k from to operation only-positive)
   (let ((good 0) (bad 0) (least (if (integerp from) (max from 0) 0))
-        (letters (remove k (variables-in (make-list-of (list f from to))))))
+        (letters (other-letters k f from to)))
     (dolist (size '(3 4 7))
       (at-points letters (if only-positive 2 8)
         (lambda ()

@@ -136,16 +136,16 @@
           (let ((good (with-values-for unknown (mapcar 'caddr (cdr solved)) (remove equation equations) equations unknowns)))
             (when good (return-from eliminated-by good))))))))
 ; Of x y = 0 any y is one where x is 0.
-(defmacro or-any-number (solutions)
-  `(let ((outcome (catch 'refused (list 'found ,solutions))))
-     (cond ((eq (car outcome) 'found) (cadr outcome)) ((equal (car outcome) "always") (list (list (any-number 1)))) (t (apply 'refuse outcome)))))
+(defun solutions-or-any-number (equations x)
+  (let ((outcome (catch 'refused (list 'found (solve-single equations x)))))
+    (cond ((eq (car outcome) 'found) (cadr outcome)) ((equal (car outcome) "always") (list (list (any-number 1)))) (t (apply 'refuse outcome)))))
 (defun with-values-for (unknown values rest equations unknowns &optional for-positive)
   (let ((results nil) (others (remove unknown unknowns)))
     (dolist (value values)
       (attempt
         (catch 'refused
           (let ((smaller (mapcar (lambda (e) (maxima-substitute value unknown e)) rest)))
-            (dolist (found (if (cdr others) (solve-system smaller others) (or-any-number (solve-single smaller (car others)))))
+            (dolist (found (if (cdr others) (solve-system smaller others) (solutions-or-any-number smaller (car others))))
               (let ((own value))
                 (loop for o in others for v in found do (setq own (maxima-substitute v o own)))
                 (let ((short (simplest own)) (other (and for-positive (simplest (with-powers-of-factors own)))))
