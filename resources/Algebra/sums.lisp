@@ -16,8 +16,14 @@
 
 (defun terms-of (f k from to) (loop for i from from to to collect (plain (maxima-substitute i k f))))
 
+; A function that has its letter there can be given a list, as others can.
+(defun for-each-end (value f k from to)
+  (make-list-of (if (is-list to) (mapcar (lambda (end) (funcall value f k from end)) (cdr to))
+                    (mapcar (lambda (end) (funcall value f k end to)) (cdr from)))))
+
 (defun sum-of (f k from to)
-  (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (sum-of-all (terms-of f k from to)))
+  (cond ((or (is-list from) (is-list to)) (for-each-end 'sum-of f k from to))
+        ((and (integerp from) (integerp to) (< (- to from) 5000)) (sum-of-all (terms-of f k from to)))
         ((and (integerp from) (eq to '$inf)) (infinite-sum f k from))
         ((eq from '$minf)
          (let ((back (maxima-substitute (times -1 k) k f)))
@@ -206,7 +212,8 @@
       (multiple-value-bind (value is-sure) (drawn sums) (if is-sure (values value t) (drawn rows))))))
 
 (defun product-of (f k from to)
-  (cond ((and (integerp from) (integerp to) (< (- to from) 5000)) (product-of-all (terms-of f k from to)))
+  (cond ((or (is-list from) (is-list to)) (for-each-end 'product-of f k from to))
+        ((and (integerp from) (integerp to) (< (- to from) 5000)) (product-of-all (terms-of f k from to)))
         ((eq to '$inf)
          (let* ((n (letter-for (list f))) (value (one-limit (product-of f k from n) n '$inf nil))) (if (member value '($inf $minf)) (refuse "diverges") value)))
         (t (need "simplify_sum")

@@ -471,7 +471,9 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         called.add(target->head());
     std::shared_ptr<WrittenForm const> written;
     HeldReports reasons(kernel);
-    bool hasOthers = false; // integrate(cos(n x), x, 0, 2 pi) is 0 for a whole n, but for n = 0
+    // integrate(cos(n x), x, 0, 2 pi) is 0 for a whole n, but for n = 0, and that of 1/x² has no value up to
+    // b < 0.
+    bool hasExceptions = false;
     try {
         const Temporarily nothingYet(values.wasShortened, false);
         value = Evaluate(value.get());
@@ -480,14 +482,11 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             open.add(target->part(i, 1)); // what holds for them is asked by nobody
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         static_cast<void>(WithExactValues(value.get())); // none of conj(v).v, which has one for lists alone
-        hasOthers = reasons.holds("others-where");
+        hasExceptions = reasons.holds("others-where") || reasons.holds("convergent");
         if (ExprRef found = formulaOfEquation(call, value))
             value = std::move(found);
-        else {
-            // Where the value misses some numbers, 1/0 stands for it, and each number asks the formula.
-            const ExprRef none = MakeFunctionExpr(Symbol::Power, MakeIntegerExpr(0), MakeIntegerExpr(-1));
-            written = writtenForm(target, call, formula, hasOthers ? none : value);
-        }
+        else
+            written = writtenForm(target, call, formula, hasExceptions ? nullptr : value);
     } catch (NoValueSignal) {
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
@@ -510,7 +509,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         return refuseFunction(target, call);
     if (!isAsInBooks)
         remarkOnParameters(target, call->part(2));
-    if (!hasOthers)
+    if (!hasExceptions)
         remarkOnLostFormula(target, call, value.get(), former.get());
     return value;
 }

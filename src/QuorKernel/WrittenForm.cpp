@@ -48,6 +48,13 @@ bool isAddedToList(ExprObject const* formula, ExprRef const& letter)
            std::ranges::any_of(parts, [&](ExprRef const& part) { return isAddedToList(part.get(), letter); });
 }
 
+// In lists, too: each number of one that is given has its own.
+bool holdsZero(ExprRef const& value)
+{
+    return value->isList() ? std::ranges::any_of(ArgumentsOf(value.get()), holdsZero)
+                           : value->isNumber() && value->realValue() == 0;
+}
+
 void addDivisors(ExprObject const* value, std::vector<ExprRef>& divisors)
 {
     if (!isEntered(value))
@@ -105,9 +112,7 @@ bool WrittenForm::isForListsIn(std::span<ExprRef const> given) const
 
 bool WrittenForm::dividesByZero(std::span<ExprRef const> given) const
 {
-    const auto isZero = [](ExprRef const& number) { return number->isNumber() && number->realValue() == 0; };
-    return divisors && std::ranges::any_of(
-                           ArgumentsOf(WithDecimals(MakeFunctionExpr(divisors, given).get()).get()), isZero);
+    return divisors && holdsZero(WithDecimals(MakeFunctionExpr(divisors, given).get()));
 }
 
 std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
@@ -115,15 +120,18 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
 {
     const auto isNumber = [&](ExprRef const& letter) { return needsNumber(formula.get(), letter); };
     const auto isList = [&](ExprRef const& letter) { return isAddedToList(formula.get(), letter); };
-    if (!letters.empty() && std::ranges::all_of(letters, isNumber))
+    if (value && !letters.empty() && std::ranges::all_of(letters, isNumber))
         return nullptr;
     std::vector<ExprRef> inner = LettersBeside(letters, formula.get()), divisors;
-    if (!inner.empty())
+    if (!value)
+        divisors.push_back(MakeIntegerExpr(0)); // all numbers ask the form
+    else if (!inner.empty())
         addDivisors(value.get(), divisors);
     if (std::ranges::any_of(letters, isNumber)) // what is given for q in sum(q^k, k, 0, n) is none with k
         inner.clear();
-    return std::make_shared<WrittenForm const>(WrittenForm{
-        formula, UnsetLetters(formula.get()), std::move(inner),
-        HoldsMatrix(value) || HoldsSignForVectors(formula.get()) || std::ranges::any_of(letters, isList),
-        divisors.empty() ? nullptr : MakeListExpr(std::span(divisors))});
+    return std::make_shared<WrittenForm const>(
+        WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner),
+                    (value && HoldsMatrix(value)) || HoldsSignForVectors(formula.get()) ||
+                        std::ranges::any_of(letters, isList),
+                    divisors.empty() ? nullptr : MakeListExpr(std::span(divisors))});
 }

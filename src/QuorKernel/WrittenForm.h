@@ -29,7 +29,8 @@ struct WrittenForm
 
 // The letters in it that have no value.
 std::vector<ExprRef> UnsetLetters(ExprObject const* formula);
-// Of what is written about these letters, and of the value that it has for numbers. Null where that is all.
+// Of what is written about these letters, and of the value that it has for numbers: null for one that may not
+// hold for some. No form where the value is all.
 std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
                                                    std::vector<ExprRef> const& letters, ExprRef const& value);
 
