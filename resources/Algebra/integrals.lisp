@@ -469,12 +469,18 @@
         (look letters)))))
 
 ; What is found for positive letters often holds for all; only otherwise somebody is asked.
-(defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)) (only-positive (eq *is-generic* t)))
+(defun integral-with-letters (f x from to &aux (f (with-cosine-for-sine (with-roots-of-squares f) x from to)) (only-positive (eq *is-generic* t)))
   (multiple-value-bind (value is-for-all) (let ((*is-generic* t)) (integral-that-agrees f x from to only-positive))
     (unless (or is-for-all *is-generic*)
       (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to) (integral-of-smooth f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (judged value f x from to t)))))))
     (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
+
+; Both pass the same values in a whole turn, and the antiderivative of 1/(a + b cos(x)) is the shorter one.
+(defun with-cosine-for-sine (f x from to)
+  (let* ((angle (car (turned-by f x))) (sine (and angle (call-of '%sin angle))) (letter (letter-for (list sine)))
+         (turns (and angle (plain (attempted '$ratsimp (divided (times ($diff angle x) (difference to from)) (times 2 '$%pi)))))))
+    (if (and (integerp turns) (freeof x (put-letter sine letter f))) (put-letter sine (call-of '%cos angle) f) f)))
 
 ; arcsin(a/|a|), of the area of a quarter of a circle, is the sign of a times pi/2.
 (defun with-signs-before (e)
