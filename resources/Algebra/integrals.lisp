@@ -324,6 +324,7 @@
 (defun integral-candidates (f x from to &aux (has-letters (other-letters x f from to)))
   (flet ((by-ends (&aux (whole (known-antiderivative f x))) (and whole (difference-at-ends whole x from to))))
     (list (lambda () (gaussian-integral f x from to))
+          (lambda () (integral-in-units f x from to))
           (lambda () (unless has-letters (in-part-of-time (by-ends))))
           (lambda () (in-part-of-time (attempted '$integrate f x from to)))
           (lambda () (let (($domain '$real)) (in-part-of-time (attempted '$integrate f x from to))))
@@ -434,6 +435,17 @@
                  (let ((whole (times (raised (divided '$%pi a) '((rat simp) 1 2)) (raised '$%e (divided (raised rate 2) (times 4 a))))))
                    (times share (raised '$%e c) (maxima-substitute b rate ($diff whole rate n)))))))
         (sum-of-all (mapcar #'integral (terms-in terms)))))))
+
+; In units of 1/a that of x/sinh(a x) from 0 on is one without a letter, and so is that of |sin(w t)| from 0 to pi/w.
+(defun integral-in-units (f x from to)
+  (dolist (letter (other-letters x f from to))
+    (dolist (unit (list letter (raised letter '((rat simp) 1 2)) (divided 1 letter)))
+      (flet ((scaled (end) (if (member end '($inf $minf)) end (plain (attempted '$ratsimp (times end unit))))))
+        (let* ((rest (maxima-substitute 1 letter f)) (share (plain (attempted '$ratsimp (divided (maxima-substitute (divided x unit) x f) rest))))
+               (ends (mapcar #'scaled (list from to))))
+          (when (and share (freeof x share) (notany (lambda (end) (involves end letter)) ends))
+            (return-from integral-in-units
+              (times (divided share unit) (unless-refused (apply 'definite-integral rest x ends))))))))))
 
 ; Integrals whose value has a name though the antiderivative has none: a x^p/(E^(b x) - 1).
 (defun known-integral (f x from to)
