@@ -32,6 +32,16 @@ ExprRef truth(bool value)
     return value ? Symbol::True : Symbol::False;
 }
 
+// x₂ is the second entry of a list x. Null where x is none, or has no such entry.
+ExprRef entryNamed(ExprObject const* name)
+{
+    if (!IsNameWithIndex(name) || name->length() != 2 || !name->part(2)->isMachineInteger())
+        return nullptr;
+    const ExprRef list = Evaluate(name->part(1));
+    const int place = name->partInteger(2);
+    return list->isList() && place > 0 && place <= list->length() ? ExprRef(list->part(place)) : nullptr;
+}
+
 ExprRef subscripted(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef variable = VariableNamed(call);
@@ -42,6 +52,9 @@ ExprRef subscripted(ExprObject const* call, EvaluationData& data)
         if (ExprRef part = variable && IsOwnLabel(call->part(i)) ? nullptr : valueOf(call->part(i), data);
             part && part != ExprRef(call->part(i)))
             shown = ExprReplacePart(shown.get(), i, std::move(part));
+    if (ExprRef entry =
+            variable && !Kernel::running().values.isOpen(variable.get()) ? entryNamed(shown.get()) : nullptr)
+        return entry;
     return shown == ExprRef(call) ? nullptr : shown;
 }
 
