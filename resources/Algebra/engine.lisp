@@ -781,6 +781,7 @@
 (define |Element| (x domain)
   (when (eq domain (variable-of '|Complexes|)) (refuse "complex-letter"))
   (list (list (function-of '|Element|) 'simp) x domain))
+(define |NotElement| (x domain) (list (list (function-of '|NotElement|) 'simp) x domain))
 (defun be-whole (letter) (attempted '$declare letter '$integer))
 (defun suppose (tree)
   (when (eq tree '|True|) (return-from suppose))

@@ -165,6 +165,7 @@ constexpr AlgebraFunction functions[] = {
     {"Norm"},
     {"Normal"},
     {"Not"},
+    {"NotElement"},
     {"NullSpace"},
     {"Numerator"},
     {"Or"},
