@@ -252,18 +252,17 @@
           ((equal (car outcome) "nosolution-real") (refuse "nosolution"))
           (t (apply 'refuse outcome)))))
 (defun real-solutions (equations unknowns)
-  (let ((parts (if (cdr unknowns) (mapcan 'parts-of-equation equations) equations)))
-    (when (null parts) (refuse "always"))
+  (let ((parts (remove-if 'is-zero (if (cdr unknowns) (mapcan 'parts-of-equation equations) equations) :key 'difference-of)))
+    (when (null parts) (refuse "always")) ; |x| - |x| = 0
     (unless (some (lambda (part) (every (lambda (u) (freeof u part)) unknowns)) parts)
       (remove-if-not (lambda (values) (every 'can-be-real values))
                      (if (cdr unknowns) (solve-system parts unknowns) (solutions-of-single parts (car unknowns)))))))
 ; The real and the imaginary part of an equation are two.
 (defun parts-of-equation (equation)
   (let ((difference (difference-of equation)))
-    (cond ((is-zero difference) nil)
-          ((involves difference '$%i)
-           (loop for part in (list ($realpart difference) ($imagpart difference)) unless (is-zero part) collect (list '(mequal simp) part 0)))
-          (t (list equation)))))
+    (if (involves difference '$%i)
+        (loop for part in (list ($realpart difference) ($imagpart difference)) collect (list '(mequal simp) part 0))
+        (list equation))))
 ; The c₁ of a circle, c₁ + I sqrt(4 - c₁^2), has values of some size alone.
 (defun can-be-real (value)
   (let ((constants (remove-if-not 'index-of-constant (cdr ($listofvars value)))))
