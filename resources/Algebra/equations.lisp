@@ -52,7 +52,7 @@
             options (set-difference options beside))))
   (with-options options
     (need-letter unknowns)
-    (let* ((relations (mapcar 'resimplify (relations-of equations))) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations))
+    (let* ((relations (relations-of (resimplify equations))) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations))
            (*assumptions* (append conditions *assumptions*)))
       (when (measures-root equations) (note "real-roots"))
       (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where nil (only-unknown unknowns relations))))

@@ -5,7 +5,7 @@
 (defun relations-of (x)
   (cond ((is-call x 'mlist 'mand) (mapcan 'relations-of (cdr x)))
         ((eq x t) nil)
-        ((null x) (refuse "nosolution"))
+        ((or (null x) (and (is-inequality x) (not (has-variables x)) (not (holds x)))) (refuse "nosolution")) ; x/|x| > 1 for x > 0
         (t (list x))))
 (defun only-unknown (unknowns relations)
   (let ((named (unknowns-of unknowns relations)))
