@@ -46,9 +46,10 @@
 
 ; Inequalities beside equations are conditions on their solutions, as is what is assumed of the unknowns.
 (define |Solve| (equations &optional unknowns &rest options)
+  (when (or (is-inequality unknowns) (is-call unknowns 'mand)) (setq options (cons unknowns options) unknowns nil)) ; x^2 = 9, x > 0
   (let ((beside (letters-beside options equations)))
     (when beside
-      (setq unknowns (make-list-of (append (if (is-list unknowns) (cdr unknowns) (list unknowns)) beside))
+      (setq unknowns (make-list-of (append (if (is-list unknowns) (cdr unknowns) (and unknowns (list unknowns))) beside))
             options (set-difference options beside))))
   (with-options options
     (need-letter unknowns)
