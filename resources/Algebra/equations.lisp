@@ -2,6 +2,7 @@
 (in-package :maxima)
 
 (defun is-inequality (x) (is-call x 'mgreaterp 'mlessp 'mgeqp 'mleqp 'mnotequal))
+(defun is-condition (x) (or (is-inequality x) (is-call x 'mor)))
 
 ; 0 is a list of any size, as in transpose(A).P + P.A + Q = 0.
 (defun equations-of (x)
@@ -46,14 +47,14 @@
 
 ; Inequalities beside equations are conditions on their solutions, as is what is assumed of the unknowns.
 (define |Solve| (equations &optional unknowns &rest options)
-  (when (or (is-inequality unknowns) (is-call unknowns 'mand)) (setq options (cons unknowns options) unknowns nil)) ; x^2 = 9, x > 0
+  (when (or (is-condition unknowns) (is-call unknowns 'mand)) (setq options (cons unknowns options) unknowns nil)) ; x^2 = 9, x > 0
   (let ((beside (letters-beside options equations)))
     (when beside
       (setq unknowns (make-list-of (append (if (is-list unknowns) (cdr unknowns) (and unknowns (list unknowns))) beside))
             options (set-difference options beside))))
   (with-options options
     (need-letter unknowns)
-    (let* ((relations (relations-of (resimplify equations))) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations))
+    (let* ((relations (relations-of (resimplify equations))) (conditions (remove-if-not 'is-condition relations)) (others (remove-if 'is-condition relations))
            (*assumptions* (append conditions *assumptions*)))
       (when (measures-root equations) (note "real-roots"))
       (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where nil (only-unknown unknowns relations))))
