@@ -2,6 +2,7 @@
 (in-package :maxima)
 
 (defun is-inequality (x) (is-call x 'mgreaterp 'mlessp 'mgeqp 'mleqp 'mnotequal))
+(defun is-condition (x) (or (is-inequality x) (is-call x 'mor)))
 
 ; 0 is a list of any size, as in transpose(A).P + P.A + Q = 0.
 (defun equations-of (x)
@@ -46,13 +47,14 @@
 
 ; Inequalities beside equations are conditions on their solutions, as is what is assumed of the unknowns.
 (define |Solve| (equations &optional unknowns &rest options)
+  (when (or (is-condition unknowns) (is-call unknowns 'mand)) (setq options (cons unknowns options) unknowns nil)) ; x^2 = 9, x > 0
   (let ((beside (letters-beside options equations)))
     (when beside
-      (setq unknowns (make-list-of (append (if (is-list unknowns) (cdr unknowns) (list unknowns)) beside))
+      (setq unknowns (make-list-of (append (if (is-list unknowns) (cdr unknowns) (and unknowns (list unknowns))) beside))
             options (set-difference options beside))))
   (with-options options
     (need-letter unknowns)
-    (let* ((relations (mapcar 'resimplify (relations-of equations))) (conditions (remove-if-not 'is-inequality relations)) (others (remove-if 'is-inequality relations))
+    (let* ((relations (relations-of (resimplify equations))) (conditions (remove-if-not 'is-condition relations)) (others (remove-if 'is-condition relations))
            (*assumptions* (append conditions *assumptions*)))
       (when (measures-root equations) (note "real-roots"))
       (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where nil (only-unknown unknowns relations))))
@@ -252,18 +254,17 @@
           ((equal (car outcome) "nosolution-real") (refuse "nosolution"))
           (t (apply 'refuse outcome)))))
 (defun real-solutions (equations unknowns)
-  (let ((parts (if (cdr unknowns) (mapcan 'parts-of-equation equations) equations)))
-    (when (null parts) (refuse "always"))
+  (let ((parts (remove-if 'is-zero (if (cdr unknowns) (mapcan 'parts-of-equation equations) equations) :key 'difference-of)))
+    (when (null parts) (refuse "always")) ; |x| - |x| = 0
     (unless (some (lambda (part) (every (lambda (u) (freeof u part)) unknowns)) parts)
       (remove-if-not (lambda (values) (every 'can-be-real values))
                      (if (cdr unknowns) (solve-system parts unknowns) (solutions-of-single parts (car unknowns)))))))
 ; The real and the imaginary part of an equation are two.
 (defun parts-of-equation (equation)
   (let ((difference (difference-of equation)))
-    (cond ((is-zero difference) nil)
-          ((involves difference '$%i)
-           (loop for part in (list ($realpart difference) ($imagpart difference)) unless (is-zero part) collect (list '(mequal simp) part 0)))
-          (t (list equation)))))
+    (if (involves difference '$%i)
+        (loop for part in (list ($realpart difference) ($imagpart difference)) collect (list '(mequal simp) part 0))
+        (list equation))))
 ; The c₁ of a circle, c₁ + I sqrt(4 - c₁^2), has values of some size alone.
 (defun can-be-real (value)
   (let ((constants (remove-if-not 'index-of-constant (cdr ($listofvars value)))))

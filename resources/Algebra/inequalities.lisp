@@ -5,7 +5,7 @@
 (defun relations-of (x)
   (cond ((is-call x 'mlist 'mand) (mapcan 'relations-of (cdr x)))
         ((eq x t) nil)
-        ((null x) (refuse "nosolution"))
+        ((or (null x) (and (is-inequality x) (not (has-variables x)) (not (holds x)))) (refuse "nosolution")) ; x/|x| > 1 for x > 0
         (t (list x))))
 (defun only-unknown (unknowns relations)
   (let ((named (unknowns-of unknowns relations)))
@@ -30,6 +30,8 @@
 
 ; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too, also where both sides have it.
 (defun places-of-change (relation x)
+  (if (is-call relation 'mor 'mand) (loop for part in (cdr relation) append (places-of-change part x)) (places-of-sides relation x)))
+(defun places-of-sides (relation x)
   (let ((places (exact-zeros (difference-of relation) x)))
     (labels ((look (e)
                (when (and (consp e) (involves e x))
@@ -45,16 +47,21 @@
     places))
 
 (defun is-true-at (relation x at)
+  (flet ((holds-there (part) (is-true-at part x at)))
+    (cond ((is-call relation 'mor) (some #'holds-there (cdr relation)))
+          ((is-call relation 'mand) (every #'holds-there (cdr relation)))
+          (t (compares-at relation x at)))))
+(defun compares-at (relation x at)
   (let* ((sides (if (holds-double at) (cdr relation) (attempt (mapcar (lambda (side) (plain (maxima-substitute at x side))) (cdr relation)))))
          (e (and sides (apply 'difference sides)))
          (value (and e (with-value (x (sure-real-at at)) (and (every 'stays-real sides) (real-at e)))))
          (sign (and value (cond ((<= (abs value) (* 1d-12 (with-value (x (sure-real-at at)) (magnitude-of e)))) 0) ((< value 0) -1) (t 1)))))
-    (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)))) t)))
+    (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)) (mequal '(0)))) t)))
 
 ; What is assumed of the letter has to hold, too.
 (defun ranges-where (relations x)
   (let* ((*is-generic* t) (*needs-all* t)
-         (relations (append relations (remove-if-not (lambda (fact) (and (is-inequality fact) (involves fact x))) *assumptions*)))
+         (relations (append relations (remove-if-not (lambda (fact) (and (is-condition fact) (involves fact x))) *assumptions*)))
          (found (if (cdr (variables-in (make-list-of relations))) (refuse "inequality")
                     (loop for relation in relations append (places-of-change relation x))))
          (places (sort (remove-duplicates found :test (lambda (a b) (is-near (sure-real-at a) (sure-real-at b) 1d-10))) '< :key 'sure-real-at))

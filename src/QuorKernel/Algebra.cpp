@@ -401,6 +401,8 @@ ExprRef equationOf(ExprRef const& left, ExprRef const& right)
 {
     if (right->isCallOf("ReplaceAll", 2))
         return MakeFunctionExpr("ReplaceAll", equationOf(left, ExprRef(right->part(1))), right->part(2));
+    if (right->isCallOf(Symbol::Equal, 2)) // x/2 = y/3 = z are two
+        return MakeFunctionExpr(Symbol::And, equationOf(left, ExprRef(right->part(1))), right);
     const bool isBehind = ConnectsConditions(right.get());
     if (!isBehind && !ConnectsConditions(left.get()))
         return MakeFunctionExpr(Symbol::Equal, left, right);
@@ -561,7 +563,8 @@ static std::vector<ExprRef> withSystem(std::vector<ExprRef> arguments)
         if (const ExprRef name = VariableNamed(argument.get()))
             if (argument == arguments.front() || !ContainsLetter(arguments.front().get(), name.get()))
                 equation = Kernel::running().values.get(name.get()).expression;
-        return equation && (equation->isCallOf(Symbol::Set, 2) || equation->isCallOf(Symbol::Equal, 2));
+        return equation && (equation->isCallOf(Symbol::Set, 2) || equation->isCallOf(Symbol::Equal, 2) ||
+                            equation->isCallOf(Symbol::And));
     };
     const auto last = std::ranges::find_if_not(arguments, isEquation);
     if (last - arguments.begin() < 2)

@@ -442,7 +442,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         return refuseTarget(target);
     remarkOnKnownFunction(target, value.get());
     ExprObject const* const right = call->part(2);
-    if (ConnectsConditions(right))
+    if (ConnectsConditions(right) || right->isCallOf(Symbol::Set, 2))
         return Evaluate(AsCondition(call).get());
     const ExprRef left = right->isCallOf("ReplaceAll", 2) // is for both sides
                              ? MakeFunctionExpr("ReplaceAll", target, right->part(2))

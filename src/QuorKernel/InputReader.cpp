@@ -8,6 +8,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/Text/OperatorTables.h"
 #include "Foundation/Temporarily.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/DisplayedHeads.h"
@@ -865,16 +866,23 @@ struct Sign
 };
 constexpr Sign operatorSigns[] = {{u'\u00B7', u"* DotOperator *"},
                                   {u'\u22C5', u"* DotOperator *"},
+                                  {u'\u2219', u"* DotOperator *"},
+                                  {u'\u2022', u"* DotOperator *"},
                                   {u'\u00D7', u"* Multiplication *"},
                                   {u'\u00F7', u"/"},
+                                  {u'\u2217', u"*"}, // of pages that TeX has set, as are ⩽ and ⩾
                                   {u'\u2013', u"-"},
+                                  {u'\u2010', u"-"},
                                   {u'\u2264', u"<="},
                                   {u'\u2265', u">="},
+                                  {u'\u2A7D', u"<="},
+                                  {u'\u2A7E', u">="},
                                   {u'\u2260', u"!="},
                                   {u'\u2227', u"&&"},
                                   {u'\u2228', u"||"},
                                   {u'\u00AC', u"!"},
                                   {u'\u2019', u"'"},
+                                  {u'\u00B4', u"'"},
                                   {u'\u2032', u"'"},
                                   {u'\u2033', u"''"},
                                   {u'\u2192', u"->"},
@@ -924,6 +932,12 @@ bool addDegrees(std::u16string& text)
     return true;
 }
 
+// Keyboards with º have no °, and it looks alike. Behind a letter it belongs to the name: nº.
+bool isDegree(std::u16string_view typed, std::size_t at)
+{
+    return typed[at] == u'\u00B0' || (typed[at] == u'\u00BA' && (at == 0 || IsASCIIDigit(typed[at - 1])));
+}
+
 // A token, or all that somebody has typed in a cell of plain text. What stands in quotes stays.
 std::string textOfToken(ExprObject const* token)
 {
@@ -941,8 +955,11 @@ std::string textOfToken(ExprObject const* token)
             text += sign->code;
             continue;
         }
-        if (!isQuoted && typed[at] == u'\u00B0' && addDegrees(text))
+        if (!isQuoted && isDegree(typed, at)) {
+            if (!addDegrees(text))
+                text += u'\u00B0';
             continue;
+        }
         isQuoted ^= typed[at] == u'"';
         if (isQuoted && typed[at] == u'\\' && at + 1 < typed.size())
             text += typed[at++];

@@ -759,6 +759,9 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
                    : remarkOnPair(name->isSymbol() ? name : name->part(1), letters);
     if (isWrittenCall && value->isCallOf(Symbol::Function))
         return remarkOnSpelling("f");
+    const bool isRow = value->isList() && value->length() > 0 && !value->part(1)->isList();
+    if (isWrittenCall && call->second && isRow) // v(2)
+        return Remark{"part", Told("The parts of a list are taken with double brackets: x[[1]].")};
     if (isWrittenCall && call->second && IsFactorByItsValue(text))
         return Remark{"product", TextOnUnknownFunction(text)};
     return isWrittenCall && call->second ? remarkOnCalledFormula(name) : std::nullopt;

@@ -476,10 +476,9 @@ static bool entersRaisedNumber(Selection& selection)
     if (!power || power.right != caret)
         return false;
     Box const* const exponent = power.box->child(1);
-    const std::u16string_view number = StripPassThroughBoxes(exponent)->characters();
-    const bool isNumber = !number.empty() &&
-                          std::ranges::all_of(number, [](Unicode c) { return c == u'-' || IsASCIIDigit(c); });
-    if (!isNumber)
+    const std::u16string number = FlattenTree(exponent); // -1 is two tokens
+    if (number.find_first_not_of(u"0123456789", number.starts_with(u'-')) !=
+        std::size_t(exponent->characterCount))
         return false;
     HideForMotion(selection);
     selection.setCaret(power.left + power.box->characterOffsetToChild(1) + exponent->characterCount);
