@@ -95,12 +95,13 @@ constexpr OtherSign otherSigns[] = {
     {"**", "A power is written x^2."},
     {"_", "An index stands behind a name: x_1."},
     {":", "A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
-    {"\u221A", "A root is written Sqrt[2]."},
     {"\u2207", "Its products are written grad(f, {x, y}), div(F, {x, y}) and curl(F, {x, y})."},
 };
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
+    if (what == "\u221A")
+        throw SyntaxFault{positionOf(what, source), Told("Brackets tell how far a root goes: √(x^2).")};
     auto const* const other = std::ranges::find(otherSigns, what, &OtherSign::sign);
     const bool isOther = other != std::end(otherSigns);
     const bool isThere =
@@ -766,8 +767,8 @@ std::vector<ExprRef> parseCalculation(std::string const& written, std::span<Expr
 {
     examineSource(written);
     const bool hasAlgebra = Kernel::running().algebra.isInstalled();
-    const std::string text =
-        WithSquareBrackets(WithIndices(hasAlgebra ? WithIntegralCalls(written) : written), operands);
+    const std::string text = WithSquareBrackets(
+        WithIndices(WithRoots(hasAlgebra ? WithIntegralCalls(written) : written)), operands);
     ParserOffsets offsets;
     SYLink* link = nullptr;
     if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)

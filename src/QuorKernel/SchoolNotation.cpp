@@ -624,6 +624,35 @@ std::string WithIndices(std::string_view source)
     return result;
 }
 
+std::string WithRoots(std::string_view source)
+{
+    constexpr std::string_view sign = "\u221A";
+    const auto skip = [source](std::string_view signs, std::size_t start) {
+        return std::min(source.find_first_not_of(signs, start), source.size());
+    };
+    std::string result;
+    for (std::size_t at = 0, next = 0; at < source.size(); at = next) {
+        next = std::max(behindText(source, at), at + 1);
+        const std::size_t start = source.substr(at).starts_with(sign) ? skip(" ", at + sign.size()) : at;
+        const std::size_t endOfNumber = skip("0123456789.", start);
+        const std::size_t end = endOfNumber > start ? endOfNumber : endOfIndex(source, start);
+        const std::size_t behind = skip(" ", end);
+        const std::string_view others =
+            endOfNumber > start ? "^" : "^([_"; // √x^2 and √f(x) can mean two things
+        const bool isAlone = behind == source.size() || others.find(source[behind]) == others.npos;
+        if (start > at && end == start && source.substr(start).starts_with('(')) {
+            result += " Sqrt";
+            next = start;
+        } else if (start > at && end > start && isAlone) {
+            result += " Sqrt[" + std::string(source.substr(start, end - start)) + ']';
+            next = end;
+        } else {
+            result += source.substr(at, next - at);
+        }
+    }
+    return result;
+}
+
 // Where the exponent begins that ends a text as in sin^2, sin^-1 and cos^(n+1); npos where there is none.
 static std::size_t findExponent(std::string_view source)
 {

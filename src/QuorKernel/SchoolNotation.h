@@ -67,6 +67,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
 // x_max and v_0 have an index, as where it is written below the line. In f[x_] := … and f[x_Integer] := …
 // the sign stands for what a function is given. The points of v.A^-1.v are products.
 std::string WithIndices(std::string_view source);
+// √ takes the number, name or bracket behind it: √2 x is a product. Before anything else it stays.
+std::string WithRoots(std::string_view source);
 // What stands between ∫ and ⅆx becomes a call of Integrate. Limits stand behind the sign, as {0, 1}. Where
 // more follows in the same brackets the call has the other name: in ∫ ⅆx x² that is meant to be integrated,
 // too.
