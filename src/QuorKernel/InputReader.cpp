@@ -1007,6 +1007,7 @@ class RowText
 public:
     void add(ExprObject const* box)
     {
+        lookForLetterOfSign(box);
         if (isNumbered(box) && !isExpression(box->part(1)))
             box = box->part(1);
         if (box->isString()) {
@@ -1049,6 +1050,8 @@ public:
             if (ExprObject const* const token = firstToken(box))
                 examineBefore(textOfToken(token));
             addOperand(box, ReadBoxes);
+            if (seriesFunction(box))
+                letterOfSign = LetterBelow(box->part(1)->part(1));
         }
     }
 
@@ -1106,12 +1109,33 @@ private:
     {
         for (std::span<ExprRef const> rest = parts; !rest.empty();) {
             const std::size_t count = CountOfNotation(rest);
-            if (count == 1)
+            if (count == 1) {
                 add(rest[0].get());
-            else
-                addOperand(MakeListExpr(rest.first(count)).get(), ReadNotation);
+            } else {
+                const ExprRef notation = MakeListExpr(rest.first(count));
+                lookForLetterOfSign(notation.get());
+                addOperand(notation.get(), ReadNotation);
+                if (letterOfSign.empty())
+                    letterOfSign = LetterBelow(rest[0].get());
+            }
             rest = rest.subspan(count);
         }
+    }
+
+    // In lim x² + x the limit is that of x², and so are sums. Whoever has written that may have meant all of
+    // it.
+    void lookForLetterOfSign(ExprObject const* box)
+    {
+        if (letterOfSign.empty())
+            return;
+        const bool isMeant = HoldsFreeLetter(box, letterOfSign);
+        if (isMeant)
+            Kernel::running().report(
+                "General", "sign",
+                Told("lim and ∑ take the product behind them. A sum needs brackets: lim (x^2 + x)."));
+        constexpr std::string_view ends = ",;=\n)]}";
+        if (isMeant || (box->isString() && ends.find(box->text()) != ends.npos))
+            letterOfSign.clear();
     }
 
     struct Token
@@ -1232,6 +1256,7 @@ private:
     std::vector<Token> tokens;
     int length = 0; // of the boxes
     std::vector<ExprRef> operands;
+    std::u16string letterOfSign; // of a limit or a sum that has ended
 };
 
 ExprRef readGrid(ExprObject const* rows)

@@ -216,6 +216,25 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
     return countToEndOfProduct(boxes);
 }
 
+std::u16string LetterBelow(ExprObject const* sign)
+{
+    const bool hasLetter =
+        isLimit(sign) || sign->isCallOf("UnderoverscriptBox", 3) || sign->isCallOf("SubsuperscriptBox", 3);
+    const ExprRef first = hasLetter ? partsOf(sign->part(2)).front() : nullptr;
+    return first && first->isString() ? LinkTextToUnicode(first->text()) : std::u16string();
+}
+
+bool HoldsFreeLetter(ExprObject const* box, std::u16string_view letter)
+{
+    if (box->isAtom() || box->isPackedArray())
+        return isToken(box, letter);
+    const std::vector<ExprRef> parts = ArgumentsOf(box);
+    const auto isBound = [letter](ExprRef const& part) { return LetterBelow(part.get()) == letter; };
+    return std::ranges::none_of(parts, isBound) && std::ranges::any_of(parts, [letter](ExprRef const& part) {
+               return HoldsFreeLetter(part.get(), letter);
+           });
+}
+
 ExprRef ReadNotation(ExprObject const* boxes)
 {
     const std::vector<ExprRef> parts = ArgumentsOf(boxes);

@@ -6,12 +6,17 @@
 
 #include <cstddef>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
 // How many boxes at the start of these are read together: |x|, 3 ± 1, a brace with its cases, or lim and d/dx
 // with the product behind them.
 std::size_t CountOfNotation(std::span<ExprRef const> boxes);
+// The letter of a limit or of ∑ and ∏, which stands below the sign; empty for any other box.
+std::u16string LetterBelow(ExprObject const* sign);
+// Whether the letter stands in these boxes, other than behind such a sign of its own.
+bool HoldsFreeLetter(ExprObject const* box, std::u16string_view letter);
 // What such a list of boxes means.
 ExprRef ReadNotation(ExprObject const* boxes);
 
