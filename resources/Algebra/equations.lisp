@@ -129,7 +129,7 @@
                                                 (t (solutions-of-single equations (car letters))))
                                   equations))))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
-    (for-most-letters (make-list-of (apply 'append solutions)) (divisor-of-solutions equations letters solutions))
+    (for-most-letters (make-list-of (apply 'append equations solutions)) (divisor-of-solutions equations letters solutions)) ; 1/x = 1/a has no value for a = 0
     (make-list-of
       (if (or (cdr letters) with-lists)
           (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters (mapcar 'with-name solution)))) solutions)
@@ -159,8 +159,12 @@
                (product-of-all
                  (cond ((/= (length unknowns) (length equations)) factors)
                        ((cdr unknowns) (append factors (divisors-of-curves differences unknowns letters solutions)))
-                       ((is-polynomial-in (cons (car unknowns) letters) (car differences)) factors)
+                       ((is-polynomial-in (cons (car unknowns) letters) (car differences)) (append factors (divisors-at-poles (car equations) (car unknowns))))
                        (t (divisors-for-any (car differences) (car unknowns) factors)))))))))
+; Of (x + a)/(x + b) = c the solution is -b where a is b, which is none. That v = V x/(K + x) has none for V = 0 everybody knows.
+(defun divisors-at-poles (equation x)
+  (let ((factors (factors-of ($resultant (product-of-all (mapcar 'car (factors-with equation x))) (product-of-all (divisors-in equation x)) x))))
+    (and (some (lambda (factor) (is-call (base-of-factor factor) 'mplus)) factors) factors)))
 ; The determinant is put together for all solutions with roots, since their product has none. What it has of letters alone counts anyway.
 (defun divisors-of-curves (differences unknowns letters solutions)
   (let ((determinant (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))))
