@@ -75,6 +75,13 @@
     (if (and (is-call x 'mexpt) (eql (caddr x) -1) (not (eql (lasting-sign (cadr x)) 1)))
         (list '(%log simp) x)
         (funcall *simplified-log* (list '(%log) x) ignored t))))
+; Maxima's own takes sqrt(x) for a size, which is complex for negative x: |sqrt(x)| at -4 was 2 i.
+(defvar *simplified-abs* (symbol-function 'simpabs))
+(defun simpabs (e ignored is-simple)
+  (let ((x (simpcheck (cadr e) is-simple)))
+    (if (and (eq $domain '$complex) (is-radical x) (has-variables x) (not (member (attempted '$sign (cadr x)) '($pos $pz))))
+        (list '(mabs simp) x)
+        (funcall *simplified-abs* (list '(mabs) x) ignored t))))
 ; Maxima integrates parts of parts of ln(cos(x))^2, which become longer and longer, until Lisp has no more room and ends.
 (defvar *integral-of-part* (symbol-function 'integrator))
 (defvar *parts-of-parts* 0)

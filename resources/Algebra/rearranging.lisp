@@ -194,9 +194,7 @@
   (if (and *has-decimals* (not (has-variables value))) value (simplest value)))
 (define |Abs| (x)
   (let* ((bars (list '(mabs simp) x)) (value (if (involves x '$%i) (from-parts '$cabs x) (call-of 'mabs x))))
-    (cond ((eq (compare-values value bars) 'no) bars)
-          ((and (is-call value 'mabs) (is-radical (cadr value))) (raised (call-of 'mabs (cadadr value)) (caddr (cadr value)))) ; also where that is imaginary
-          (t value))))
+    (if (eq (compare-values value bars) 'no) bars value)))
 ; Maxima adds up the angles of factors, also beyond a half turn.
 (defun part-of (function x)
   (let ((value (from-parts function x)))
