@@ -71,6 +71,7 @@
     (when (and x (null (cdr named)) (cdr (variables-in relation)) (is-call relation 'mlessp 'mleqp 'mgreaterp 'mgeqp))
       (let* ((distance (difference-of relation)) (slope (attempted '$diff distance x)) (sign (and slope (freeof x slope) (lasting-sign slope))))
         (when (member sign '(1 -1))
+          (for-most-letters 0 slope) ; where b can be 0, that holds for all or none
           (let ((end (simplest (divided (maxima-substitute 0 x distance) (difference slope)))) (with-end (and (is-call relation 'mleqp 'mgeqp) t)))
             (if (eq (= sign 1) (and (is-call relation 'mlessp 'mleqp) t)) (range-between x '$minf nil end with-end) (range-between x end with-end '$inf nil))))))))
 ; |x - 1| = 1 - x and sqrt(x^2) = x have no single solutions, but hold for all numbers on one side. Nobody asks for those that are
@@ -144,11 +145,12 @@
     answer))
 (defun has-no-value-where-zero (e answer &aux (x (car (variables-in e))) (root (car (explicit-solutions e x))))
   (or (and root (null (attempt (maxima-substitute root x answer)))) (some (lambda (divisor) (eql 0 (plain ($remainder divisor e x)))) (divisors-in answer x))))
-; As a^2 + b^2 can, where both are.
+; As a^2 + b^2 can, where both are, and a - b with a >= b.
 (defun can-be-zero (e &aux (letters (variables-in e)))
   (and letters
        (or (not (lasting-sign e))
-           (at-values letters (mapcar (constantly 0d0) letters) (lambda () (and (eql 0d0 (real-at e)) (every 'holds *assumptions*)))))))
+           (at-values letters (mapcar (constantly 0d0) letters) (lambda () (and (eql 0d0 (real-at e)) (every 'holds *assumptions*))))
+           (some (lambda (fact) (and (is-call fact 'mgeqp 'mleqp) (eql 0 (plain ($remainder e (difference-of fact)))))) *assumptions*))))
 (defun slopes-by (unknowns functions) (make-list-of (mapcar (lambda (f) (make-list-of (mapcar (lambda (u) ($diff f u)) unknowns))) functions)))
 ; Factors without an unknown, and the determinant of lines, or of curves where they meet.
 (defun divisor-of-solutions (equations unknowns solutions)
