@@ -145,12 +145,17 @@
     answer))
 (defun has-no-value-where-zero (e answer &aux (x (car (variables-in e))) (root (car (explicit-solutions e x))))
   (or (and root (null (attempt (maxima-substitute root x answer)))) (some (lambda (divisor) (eql 0 (plain ($remainder divisor e x)))) (divisors-in answer x))))
-; As a^2 + b^2 can, where both are, and a - b with a >= b.
+; As a^2 + b^2 can, where both are, a - b with a >= b, and (a - b)^2 + 2 - a for few letters.
 (defun can-be-zero (e &aux (letters (variables-in e)))
   (and letters
        (or (not (lasting-sign e))
            (at-values letters (mapcar (constantly 0d0) letters) (lambda () (and (eql 0d0 (real-at e)) (every 'holds *assumptions*))))
-           (some (lambda (fact) (and (is-call fact 'mgeqp 'mleqp) (eql 0 (plain ($remainder e (difference-of fact)))))) *assumptions*))))
+           (loop for letter in letters
+                 thereis (and (is-polynomial e letter) (<= ($hipow ($expand e) letter) 2)
+                              (some (lambda (root) (can-be-reached letter root)) (explicit-solutions e letter)))))))
+(defun can-be-reached (letter value)
+  (at-usual-sizes (variables-in value)
+    (lambda () (let ((at (real-at value))) (when (and at (with-value (letter at) (every 'holds *assumptions*))) (return-from can-be-reached t))))))
 (defun slopes-by (unknowns functions) (make-list-of (mapcar (lambda (f) (make-list-of (mapcar (lambda (u) ($diff f u)) unknowns))) functions)))
 ; Factors without an unknown, and the determinant of lines, or of curves where they meet.
 (defun divisor-of-solutions (equations unknowns solutions)
