@@ -16,7 +16,7 @@
           (append (unless (eq from '$minf) (list (call-of 'mgreaterp x from))) (unless (eq to '$inf) (list (call-of 'mlessp x to)))))))))
 (define |Integrate| (f &rest ranges-and-options)
   (let ((ranges (remove-if (lambda (r) (is-call r 'rule)) ranges-and-options)) (options (remove-if-not (lambda (r) (is-call r 'rule)) ranges-and-options))
-        (f (with-sizes-in-roots f)))
+        (f (with-sizes-in-powers f)))
     (loop for (range . outer) on (from-inside (or ranges (list (only-letter f))))
           do (with-options (append options (mapcan 'facts-of-range outer))
                (setq f (if (is-list range) (definite-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
