@@ -150,12 +150,25 @@
   (and letters
        (or (not (lasting-sign e))
            (at-values letters (mapcar (constantly 0d0) letters) (lambda () (and (eql 0d0 (real-at e)) (every 'holds *assumptions*))))
-           (loop for letter in letters
-                 thereis (and (is-polynomial e letter) (<= ($hipow ($expand e) letter) 2)
-                              (some (lambda (root) (can-be-reached letter root)) (explicit-solutions e letter)))))))
-(defun can-be-reached (letter value)
-  (at-usual-sizes (variables-in value)
-    (lambda () (let ((at (real-at value))) (when (and at (with-value (letter at) (every 'holds *assumptions*))) (return-from can-be-reached t))))))
+           (progn (at-zeros e nil (lambda () (return-from can-be-zero t)) 'at-usual-sizes) nil))))
+; Calls the function where one of its letters has a value for which e is 0.
+(defun at-zeros (e others function &optional (at-places 'at-few-points))
+  (dolist (letter (variables-in e))
+    (when (and (is-polynomial e letter) (<= ($hipow ($expand e) letter) 2))
+      (dolist (root (explicit-solutions e letter))
+        (funcall at-places (union (variables-in root) (remove letter others))
+          (lambda () (let ((at (real-at root))) (when at (with-value (letter at) (when (every 'holds *assumptions*) (funcall function)))))))))))
+(defun at-few-points (letters function) (at-points letters 4 function))
+; What is found for most letters may differ where a part is 0 in which x doesn't stand, as numbers tell: (a x + 1)/(a x + 2) goes to 1, but for a = 0.
+(defun for-letters-of-parts (answer e x is-other &aux (letters (other-letters x e answer)))
+  (flet ((differs (part) (at-zeros part letters (lambda () (when (funcall is-other) (return-from differs t)))) nil))
+    (for-most-letters answer (product-of-all (remove-if-not #'differs (remove-duplicates (mapcar 'base-of-factor (parts-without e x)) :test 'alike1))))))
+(defun parts-without (e x)
+  (cond ((not (has-variables e)) nil)
+        ((freeof x e) (remove-if-not 'has-variables (factors-of e)))
+        ((atom e) nil)
+        ((and (is-call e 'mplus) (is-polynomial e x)) (let ((e ($expand e))) (loop for i from 0 to ($hipow e x) append (parts-without ($ratcoef e x i) x))))
+        (t (mapcan (lambda (part) (parts-without part x)) (cdr e)))))
 (defun slopes-by (unknowns functions) (make-list-of (mapcar (lambda (f) (make-list-of (mapcar (lambda (u) ($diff f u)) unknowns))) functions)))
 ; Factors without an unknown, and the determinant of lines, or of curves where they meet.
 (defun divisor-of-solutions (equations unknowns solutions)
