@@ -87,6 +87,11 @@
 (defvar *parts-of-parts* 0)
 (defun integrator (f x)
   (let ((*parts-of-parts* (1+ *parts-of-parts*))) (if (> *parts-of-parts* 20) (merror "too long") (funcall *integral-of-part* f x))))
+; The limit of (-1)^k binomial(n, k) leads it from one limit to the next.
+(defvar *limit-far-out* (symbol-function 'limitinf))
+(defvar *limits-of-limits* 0)
+(defun limitinf (f x)
+  (let ((*limits-of-limits* (1+ *limits-of-limits*))) (if (> *limits-of-limits* 20) (merror "too long") (funcall *limit-far-out* f x))))
 ; At some limits maxima's makers wait in Lisp's debugger, which nobody answers.
 #+gcl (setf (symbol-function 'break) (symbol-function 'error))
 ; Maxima's own makes 10^-101 of 10^(-10^17).
