@@ -181,10 +181,11 @@
                        ((cdr unknowns) (append factors (divisors-of-curves differences unknowns letters solutions)))
                        ((is-polynomial-in (cons (car unknowns) letters) (car differences)) (append factors (divisors-at-poles (car equations) (car unknowns))))
                        (t (divisors-for-any (car differences) (car unknowns) factors)))))))))
-; Of (x + a)/(x + b) = c the solution is -b where a is b, which is none. That v = V x/(K + x) has none for V = 0 everybody knows.
+; Of (x + a)/(x + b) = c the solution is -b where a is b, which is none.
 (defun divisors-at-poles (equation x)
-  (let ((factors (factors-of ($resultant (product-of-all (mapcar 'car (factors-with equation x))) (product-of-all (divisors-in equation x)) x))))
-    (and (some (lambda (factor) (is-call (base-of-factor factor) 'mplus)) factors) factors)))
+  (unless-letters-alone (factors-of ($resultant (product-of-all (mapcar 'car (factors-with equation x))) (product-of-all (divisors-in equation x)) x))))
+; That v = V x/(K + x) has no solution for V = 0 everybody knows.
+(defun unless-letters-alone (factors) (and (some (lambda (factor) (is-call (base-of-factor factor) 'mplus)) factors) factors))
 ; The determinant is put together for all solutions with roots, since their product has none. What it has of letters alone counts anyway.
 (defun divisors-of-curves (differences unknowns letters solutions)
   (let ((determinant (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))))
