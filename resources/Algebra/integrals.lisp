@@ -533,8 +533,10 @@
     (at-points letters 8 #'look only-positive)
     ; That of e^((a - 5) x) has no end where a is 6.
     (when (and is-smooth (or (eq from '$minf) (eq to '$inf))) (at-points letters 2 (lambda () (some-turns-away letters #'look 10)) only-positive))
+    ; Of those where a >= b few have an a between -1 and 1.
+    (when *assumptions* (setq begin (get-internal-run-time)) (at-points letters (enough-points) #'look only-positive))
     (unless is-smooth
-      (setq begin (get-internal-run-time))
+      (setq begin (get-internal-run-time) looks 0)
       (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive))))
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
