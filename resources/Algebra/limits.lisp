@@ -180,8 +180,9 @@
 (defun comes-nearer (number-of distances value f x at side only-positive)
   (let ((good 0) (bad 0) (letters (other-letters x f at)))
     (flet ((look () (case (fits-beside number-of distances value f x at side) ((t) (incf good)) ((nil) (incf bad)))))
-      ; x^(5 - a) grows where a is 6.
-      (at-points letters (if only-positive 4 (enough-points)) (lambda () (look) (unless only-positive (some-turns-away letters #'look 10))) only-positive))
+      ; x^(5 - a) grows where a is 6, and (a + b)^x fades for a few with a > b > 0.
+      (at-points letters (if only-positive 4 (enough-points))
+        (lambda () (look) (unless only-positive (some-turns-away letters #'look 10) (when *assumptions* (some-turns-away letters #'look 0.1d0)))) only-positive))
     (and (> good 0) (= bad 0))))
 ; Where the letters have their values now; unknown where there are no numbers.
 (defun fits-beside (number-of distances value f x at side &aux (sign (if (eq side '$minus) -1 1)) (turns (goes-round f x (place-beside at sign 1d-4))))
