@@ -275,11 +275,18 @@
         ((and (member (car tree) '(|D| |Integrate| |LaplaceTransform|)) (depends-without-saying tree)) (evaluate (with-letter-of-functions tree)))
         ((and (eq (car tree) '|Integrate|) (is-integral-of-integral tree))
          (evaluate (append (list '|Integrate| (cadadr tree)) (cddr tree) (cddadr tree))))
+        ((and (eq (car tree) '|Sum|) (not (equal tree (with-letter-for-0 tree))))
+         (value-placed (evaluate (with-letter-for-0 tree)) (variable-of '|zero|) 0))
         ((and (eq (car tree) '|D|) (cddr tree))
          (with-integrals (apply-head (car tree) (cons (evaluate-to-derive (cadr tree)) (mapcar 'evaluate (cddr tree))))))
         (t (when (member (car tree) *of-all-digits*)
              (let ((number (find-if 'has-lost-digits (cdr tree)))) (when number (refuse "digits" number))))
            (apply-head (car tree) (parts-in tree 'evaluate)))))
+; The sum of q^k begins with 1, also for q = 0.
+(defun with-letter-for-0 (tree)
+  (cond ((atom tree) tree)
+        ((and (eq (car tree) '|Power|) (eql (cadr tree) 0) (not (numberp (caddr tree)))) (list '|Power| '|zero| (caddr tree)))
+        (t (mapcar 'with-letter-for-0 tree))))
 ; What is no vector belongs to the next one: r × m v is r × (m v), and x ⋅ A x is x ⋅ (A x).
 (defun parts-in (tree evaluate &aux (parts (cdr tree)))
   (loop while parts
