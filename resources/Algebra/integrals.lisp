@@ -442,7 +442,7 @@
   (dolist (letter (other-letters x f from to))
     (dolist (unit (list letter (raised letter '((rat simp) 1 2)) (divided 1 letter)))
       (flet ((scaled (end) (if (member end '($inf $minf)) end (plain (attempted '$ratsimp (times end unit))))))
-        (let* ((rest (maxima-substitute 1 letter f)) (share (plain (attempted '$ratsimp (divided (maxima-substitute (divided x unit) x f) rest))))
+        (let* ((rest (maxima-substitute 1 letter f)) (share (and (not (eql rest 0)) (plain (attempted '$ratsimp (divided (maxima-substitute (divided x unit) x f) rest)))))
                (ends (mapcar #'scaled (list from to))))
           (when (and share (freeof x share) (notany (lambda (end) (involves end letter)) ends))
             (return-from integral-in-units
