@@ -41,10 +41,16 @@
          (loop repeat times do (setq f (derivative-of-pieces f x)))
          f)
         (t (prepare-derivatives f times)
-           (let ((value (attempted '$diff (with-roots-of-squares f) x times))) ; that of sqrt(x^4) is 2 x, also at 0
+           (let ((value (attempted '$diff (with-roots-of-squares (with-sizes-in-powers f)) x times))) ; that of sqrt(x^4) is 2 x, also at 0
              (if (or (null value) (has-noun value '%derivative))
                  (derivative (or (in-cases f x) (refuse "noderivative")) x times)
                  (without-needless-i (shortest value (if (is-polynomial-fraction value x) '($ratsimp $factor) '($ratsimp)))))))))
+
+; |sqrt(x)| is sqrt(|x|) and |a^x| is |a|^x, also where those are complex.
+(defun with-sizes-in-powers (e)
+  (cond ((not (has-noun e 'mabs)) e)
+        ((and (is-call e 'mabs) (is-call (cadr e) 'mexpt) (is-polynomial-in (variables-in e) (caddr (cadr e)))) (raised (call-of 'mabs (cadadr e)) (caddr (cadr e))))
+        (t (with-parts 'with-sizes-in-powers e))))
 
 ; Where pieces meet, neither of them knows the slope: |x| has none at 0.
 (defun derivative-of-pieces (f x)

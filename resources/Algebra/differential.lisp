@@ -52,9 +52,15 @@
     (flet ((solution (f value) (list '(mequal simp) f value)))
       (if (cdr unknowns) (make-list-of (mapcar #'solution wanted (solve-differentials rules conditions unknowns x)))
           (let ((solutions (loop for (value) in (sorted-solutions (mapcar 'list (solve-differential (car rules) conditions (car unknowns) x)))
+                                 do (for-most-letters value (divisor-of-constants value x))
                                  collect (solution (car wanted) value))))
             (if (or (cdr solutions) (is-list functions)) (make-list-of solutions) (car solutions)))))))
 
+; e^(a x) and e^(b x) are a single solution where a is b, beside which there is another.
+(defun divisor-of-constants (value x &aux (constants (constants-in value)))
+  (let ((rows (loop repeat (length constants) for slope = value then ($diff slope x) collect (mapcar (lambda (c) ($diff slope c)) constants))))
+    (product-of-all (and rows (unless-letters-alone (loop for factor in (factors-of (attempted '$trigsimp ($expand (determinant-of rows))))
+                                                          when (freeof x factor) append (factors-of (base-of-factor factor))))))))
 (defun unknown-calls (e unknowns &optional found)
   (cond ((atom e) found)
         ((and (is-unknown-function e) (member (get (caar e) 'function-name) unknowns)) (adjoin e found :test 'alike1))

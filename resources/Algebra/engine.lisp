@@ -75,11 +75,23 @@
     (if (and (is-call x 'mexpt) (eql (caddr x) -1) (not (eql (lasting-sign (cadr x)) 1)))
         (list '(%log simp) x)
         (funcall *simplified-log* (list '(%log) x) ignored t))))
+; Maxima's own takes sqrt(x) for a size, which is complex for negative x: |sqrt(x)| at -4 was 2 i.
+(defvar *simplified-abs* (symbol-function 'simpabs))
+(defun simpabs (e ignored is-simple)
+  (let ((x (simpcheck (cadr e) is-simple)))
+    (if (and (eq $domain '$complex) (is-radical x) (has-variables x) (not (member (attempted '$sign (cadr x)) '($pos $pz))))
+        (list '(mabs simp) x)
+        (funcall *simplified-abs* (list '(mabs) x) ignored t))))
 ; Maxima integrates parts of parts of ln(cos(x))^2, which become longer and longer, until Lisp has no more room and ends.
 (defvar *integral-of-part* (symbol-function 'integrator))
 (defvar *parts-of-parts* 0)
 (defun integrator (f x)
   (let ((*parts-of-parts* (1+ *parts-of-parts*))) (if (> *parts-of-parts* 20) (merror "too long") (funcall *integral-of-part* f x))))
+; The limit of (-1)^k binomial(n, k) leads it from one limit to the next.
+(defvar *limit-far-out* (symbol-function 'limitinf))
+(defvar *limits-of-limits* 0)
+(defun limitinf (f x)
+  (let ((*limits-of-limits* (1+ *limits-of-limits*))) (if (> *limits-of-limits* 20) (merror "too long") (funcall *limit-far-out* f x))))
 ; At some limits maxima's makers wait in Lisp's debugger, which nobody answers.
 #+gcl (setf (symbol-function 'break) (symbol-function 'error))
 ; Maxima's own makes 10^-101 of 10^(-10^17).
@@ -263,11 +275,18 @@
         ((and (member (car tree) '(|D| |Integrate| |LaplaceTransform|)) (depends-without-saying tree)) (evaluate (with-letter-of-functions tree)))
         ((and (eq (car tree) '|Integrate|) (is-integral-of-integral tree))
          (evaluate (append (list '|Integrate| (cadadr tree)) (cddr tree) (cddadr tree))))
+        ((and (eq (car tree) '|Sum|) (not (equal tree (with-letter-for-0 tree))))
+         (value-placed (evaluate (with-letter-for-0 tree)) (variable-of '|zero|) 0))
         ((and (eq (car tree) '|D|) (cddr tree))
          (with-integrals (apply-head (car tree) (cons (evaluate-to-derive (cadr tree)) (mapcar 'evaluate (cddr tree))))))
         (t (when (member (car tree) *of-all-digits*)
              (let ((number (find-if 'has-lost-digits (cdr tree)))) (when number (refuse "digits" number))))
            (apply-head (car tree) (parts-in tree 'evaluate)))))
+; The sum of q^k begins with 1, also for q = 0.
+(defun with-letter-for-0 (tree)
+  (cond ((atom tree) tree)
+        ((and (eq (car tree) '|Power|) (eql (cadr tree) 0) (not (numberp (caddr tree)))) (list '|Power| '|zero| (caddr tree)))
+        (t (mapcar 'with-letter-for-0 tree))))
 ; What is no vector belongs to the next one: r × m v is r × (m v), and x ⋅ A x is x ⋅ (A x).
 (defun parts-in (tree evaluate &aux (parts (cdr tree)))
   (loop while parts

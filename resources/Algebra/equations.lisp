@@ -73,6 +73,7 @@
     (when (and x (null (cdr named)) (cdr (variables-in relation)) (is-call relation 'mlessp 'mleqp 'mgreaterp 'mgeqp))
       (let* ((distance (difference-of relation)) (slope (attempted '$diff distance x)) (sign (and slope (freeof x slope) (lasting-sign slope))))
         (when (member sign '(1 -1))
+          (for-most-letters 0 slope) ; where b can be 0, that holds for all or none
           (let ((end (simplest (divided (maxima-substitute 0 x distance) (difference slope)))) (with-end (and (is-call relation 'mleqp 'mgeqp) t)))
             (if (eq (= sign 1) (and (is-call relation 'mlessp 'mleqp) t)) (range-between x '$minf nil end with-end) (range-between x end with-end '$inf nil))))))))
 ; |x - 1| = 1 - x and sqrt(x^2) = x have no single solutions, but hold for all numbers on one side. Nobody asks for those that are
@@ -131,7 +132,7 @@
                                                 (t (solutions-of-single equations (car letters))))
                                   equations))))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
-    (for-most-letters (make-list-of (apply 'append solutions)) (divisor-of-solutions equations letters solutions))
+    (for-most-letters (make-list-of (apply 'append equations solutions)) (divisor-of-solutions equations letters solutions)) ; 1/x = 1/a has no value for a = 0
     (make-list-of
       (if (or (cdr letters) with-lists)
           (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters (mapcar 'with-name solution)))) solutions)
@@ -146,11 +147,30 @@
     answer))
 (defun has-no-value-where-zero (e answer &aux (x (car (variables-in e))) (root (car (explicit-solutions e x))))
   (or (and root (null (attempt (maxima-substitute root x answer)))) (some (lambda (divisor) (eql 0 (plain ($remainder divisor e x)))) (divisors-in answer x))))
-; As a^2 + b^2 can, where both are.
+; As a^2 + b^2 can, where both are, a - b with a >= b, and (a - b)^2 + 2 - a for few letters.
 (defun can-be-zero (e &aux (letters (variables-in e)))
   (and letters
        (or (not (lasting-sign e))
-           (at-values letters (mapcar (constantly 0d0) letters) (lambda () (and (eql 0d0 (real-at e)) (every 'holds *assumptions*)))))))
+           (at-values letters (mapcar (constantly 0d0) letters) (lambda () (and (eql 0d0 (real-at e)) (every 'holds *assumptions*))))
+           (progn (at-zeros e nil (lambda () (return-from can-be-zero t)) 'at-usual-sizes) nil))))
+; Calls the function where one of its letters has a value for which e is 0.
+(defun at-zeros (e others function &optional (at-places 'at-few-points))
+  (dolist (letter (variables-in e))
+    (when (and (is-polynomial e letter) (<= ($hipow ($expand e) letter) 2))
+      (dolist (root (explicit-solutions e letter))
+        (funcall at-places (union (variables-in root) (remove letter others))
+          (lambda () (let ((at (real-at root))) (when at (with-value (letter at) (when (every 'holds *assumptions*) (funcall function)))))))))))
+(defun at-few-points (letters function) (at-points letters 4 function))
+; What is found for most letters may differ where a part is 0 in which x doesn't stand, as numbers tell: (a x + 1)/(a x + 2) goes to 1, but for a = 0.
+(defun for-letters-of-parts (answer e x is-other &aux (letters (other-letters x e answer)))
+  (flet ((differs (part) (at-zeros part letters (lambda () (when (funcall is-other) (return-from differs t)))) nil))
+    (for-most-letters answer (product-of-all (remove-if-not #'differs (remove-duplicates (mapcar 'base-of-factor (parts-without e x)) :test 'alike1))))))
+(defun parts-without (e x)
+  (cond ((not (has-variables e)) nil)
+        ((freeof x e) (remove-if-not 'has-variables (factors-of e)))
+        ((atom e) nil)
+        ((and (is-call e 'mplus) (is-polynomial e x)) (let ((e ($expand e))) (loop for i from 0 to ($hipow e x) append (parts-without ($ratcoef e x i) x))))
+        (t (mapcan (lambda (part) (parts-without part x)) (cdr e)))))
 (defun slopes-by (unknowns functions) (make-list-of (mapcar (lambda (f) (make-list-of (mapcar (lambda (u) ($diff f u)) unknowns))) functions)))
 ; Factors without an unknown, and the determinant of lines, or of curves where they meet.
 (defun divisor-of-solutions (equations unknowns solutions)
@@ -161,8 +181,13 @@
                (product-of-all
                  (cond ((/= (length unknowns) (length equations)) factors)
                        ((cdr unknowns) (append factors (divisors-of-curves differences unknowns letters solutions)))
-                       ((is-polynomial-in (cons (car unknowns) letters) (car differences)) factors)
+                       ((is-polynomial-in (cons (car unknowns) letters) (car differences)) (append factors (divisors-at-poles (car equations) (car unknowns))))
                        (t (divisors-for-any (car differences) (car unknowns) factors)))))))))
+; Of (x + a)/(x + b) = c the solution is -b where a is b, which is none.
+(defun divisors-at-poles (equation x)
+  (unless-letters-alone (factors-of ($resultant (product-of-all (mapcar 'car (factors-with equation x))) (product-of-all (divisors-in equation x)) x))))
+; That v = V x/(K + x) has no solution for V = 0 everybody knows.
+(defun unless-letters-alone (factors) (and (some (lambda (factor) (is-call (base-of-factor factor) 'mplus)) factors) factors))
 ; The determinant is put together for all solutions with roots, since their product has none. What it has of letters alone counts anyway.
 (defun divisors-of-curves (differences unknowns letters solutions)
   (let ((determinant (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))))

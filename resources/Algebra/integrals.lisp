@@ -15,7 +15,8 @@
         (when (and a b (< a b))
           (append (unless (eq from '$minf) (list (call-of 'mgreaterp x from))) (unless (eq to '$inf) (list (call-of 'mlessp x to)))))))))
 (define |Integrate| (f &rest ranges-and-options)
-  (let ((ranges (remove-if (lambda (r) (is-call r 'rule)) ranges-and-options)) (options (remove-if-not (lambda (r) (is-call r 'rule)) ranges-and-options)))
+  (let ((ranges (remove-if (lambda (r) (is-call r 'rule)) ranges-and-options)) (options (remove-if-not (lambda (r) (is-call r 'rule)) ranges-and-options))
+        (f (with-sizes-in-powers f)))
     (loop for (range . outer) on (from-inside (or ranges (list (only-letter f))))
           do (with-options (append options (mapcan 'facts-of-range outer))
                (setq f (if (is-list range) (definite-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
@@ -441,7 +442,7 @@
   (dolist (letter (other-letters x f from to))
     (dolist (unit (list letter (raised letter '((rat simp) 1 2)) (divided 1 letter)))
       (flet ((scaled (end) (if (member end '($inf $minf)) end (plain (attempted '$ratsimp (times end unit))))))
-        (let* ((rest (maxima-substitute 1 letter f)) (share (plain (attempted '$ratsimp (divided (maxima-substitute (divided x unit) x f) rest))))
+        (let* ((rest (maxima-substitute 1 letter f)) (share (and (not (eql rest 0)) (plain (attempted '$ratsimp (divided (maxima-substitute (divided x unit) x f) rest)))))
                (ends (mapcar #'scaled (list from to))))
           (when (and share (freeof x share) (notany (lambda (end) (involves end letter)) ends))
             (return-from integral-in-units
@@ -532,8 +533,10 @@
     (at-points letters 8 #'look only-positive)
     ; That of e^((a - 5) x) has no end where a is 6.
     (when (and is-smooth (or (eq from '$minf) (eq to '$inf))) (at-points letters 2 (lambda () (some-turns-away letters #'look 10)) only-positive))
+    ; Of those where a >= b few have an a between -1 and 1.
+    (when *assumptions* (setq begin (get-internal-run-time)) (at-points letters (enough-points) #'look only-positive))
     (unless is-smooth
-      (setq begin (get-internal-run-time))
+      (setq begin (get-internal-run-time) looks 0)
       (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive))))
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters

@@ -4,7 +4,14 @@
 (define |Limit| (f place &rest options)
   (unless (and (is-call place 'rule 'mequal 'mlist) (cddr place)) (refuse "arguments" '|Limit|))
   (let* ((x (letter (cadr place))) (at (caddr place)) (side (side-of options)))
-    (with-options options (if (member at '($inf $minf)) (limit-of-turns f x at) (limit-at f x at side)))))
+    (with-options options (for-most-limits (if (member at '($inf $minf)) (limit-of-turns f x at) (limit-at f x at side)) f x at side))))
+; Where the letters have a special value, it may stay as far away as it is.
+(defun for-most-limits (value f x at side)
+  (labels ((distance (h target &aux (p (place-beside at (if (eq side '$minus) -1 1) h)) (there (and p (with-value (x p) (sure-number-at f)))))
+             (and there (if (numberp target) (abs (- there target)) (/ 1 (max 1d-300 (abs there))))))
+           (is-other (&aux (target (if (member value '($inf $minf)) value (number-at value))) (far (and target (distance 1d-4 target))) (near (and far (distance 1d-5 target))))
+             (and near (> near 1d-6) (> near (* 0.98d0 far)))))
+    (for-letters-of-parts value (if (member at '($inf $minf)) f (maxima-substitute (plus x at) x f)) x #'is-other)))
 ; The sign of (-2)^n takes turns, and that of (-1)^(n (n + 1)/2) does so every second time: the limit is the same with each of the signs.
 (defun limit-of-turns (f x at)
   (let ((limits (mapcar (lambda (turn) (limit-at turn x at nil))
@@ -173,8 +180,9 @@
 (defun comes-nearer (number-of distances value f x at side only-positive)
   (let ((good 0) (bad 0) (letters (other-letters x f at)))
     (flet ((look () (case (fits-beside number-of distances value f x at side) ((t) (incf good)) ((nil) (incf bad)))))
-      ; x^(5 - a) grows where a is 6.
-      (at-points letters (if only-positive 4 (enough-points)) (lambda () (look) (unless only-positive (some-turns-away letters #'look 10))) only-positive))
+      ; x^(5 - a) grows where a is 6, and (a + b)^x fades for a few with a > b > 0.
+      (at-points letters (if only-positive 4 (enough-points))
+        (lambda () (look) (unless only-positive (some-turns-away letters #'look 10) (when *assumptions* (some-turns-away letters #'look 0.1d0)))) only-positive))
     (and (> good 0) (= bad 0))))
 ; Where the letters have their values now; unknown where there are no numbers.
 (defun fits-beside (number-of distances value f x at side &aux (sign (if (eq side '$minus) -1 1)) (turns (goes-round f x (place-beside at sign 1d-4))))

@@ -82,6 +82,7 @@
          (let ((bases (if (and (is-call base 'mequal) (is-call exponent 'mequal)) (cdr base) (make-list (length (cdr exponent)) :initial-element base))))
            (cons (car exponent) (mapcar (lambda (a b) (apply-head '|Power| (list a b))) bases (cdr exponent)))))
         ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
+        ((and (eql base 0) (has-variables exponent)) (unless (eql (lasting-sign exponent) 1) (note "convergent")) 0) ; 0^x for x > 0
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))
         ((is-endless base exponent) (list '(mexpt simp) base exponent))
@@ -194,9 +195,7 @@
   (if (and *has-decimals* (not (has-variables value))) value (simplest value)))
 (define |Abs| (x)
   (let* ((bars (list '(mabs simp) x)) (value (if (involves x '$%i) (from-parts '$cabs x) (call-of 'mabs x))))
-    (cond ((eq (compare-values value bars) 'no) bars)
-          ((and (is-call value 'mabs) (is-radical (cadr value))) (raised (call-of 'mabs (cadadr value)) (caddr (cadr value)))) ; also where that is imaginary
-          (t value))))
+    (if (eq (compare-values value bars) 'no) bars value)))
 ; Maxima adds up the angles of factors, also beyond a half turn.
 (defun part-of (function x)
   (let ((value (from-parts function x)))
