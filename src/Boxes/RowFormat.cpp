@@ -7,6 +7,7 @@
 #include "Boxes/Tokens/BasicBox.h"
 #include "Boxes/Tokens/CodeStructure.h"
 #include "Boxes/Tokens/TextBox.h"
+#include "Editing/Syntax/LexicalClasses.h"
 #include "Editing/Syntax/LexToken.h"
 #include "Expressions/LexicalClass.h"
 #include "Foundation/Text/CharacterClasses.h"
@@ -267,6 +268,13 @@ private:
         return before && before->characters().ends_with(u'_');
     }
 
+    // Of f(x), which code shows as it was typed.
+    bool isBeforeArguments(int index) const
+    {
+        Box const *const before = row.child(index - 1), *const behind = factorBehind(index);
+        return !isAsInBooks && before && IsFunction(*before) && behind && behind->characters() == u"(";
+    }
+
     // In scripts only words and numbers keep apart: a_ij has two indices, and e^2πix four factors.
     bool isClosedInScript(int index) const
     {
@@ -290,7 +298,7 @@ private:
         const bool isInvisible = isImplicit || (isSpaced && lexicalClass == InvisibleWhitespaceLexicalClass);
         if (isBehindIndex ||
             (isImplicit && (isBehindLoneBracket(index) || hasNumberAsName() || isInAmount(index) ||
-                            isInIndexedName(index))) ||
+                            isInIndexedName(index) || isBeforeArguments(index))) ||
             (isInvisible && (isZeroWidth || isClosedInScript(index))))
             return ZeroWidthTimesCharacter;
         return !isSpaced && !isImplicit ? u' ' : TypedSpaceCharacter;

@@ -91,7 +91,7 @@ bool DrawPageToFile(std::string const& path, Rect const& page, Drawing const& dr
 {
     const FileFormat format = FileFormatFromName(path);
     const bool isKnown = format == FileFormat::PNG || format == FileFormat::PDF ||
-                         format == FileFormat::SVG || path.ends_with(".txt");
+                         format == FileFormat::SVG || path.ends_with(".calls");
     errno = EINVAL;
     const std::string drawn = isKnown ? DrawPage(format, page, draw) : std::string();
     if (!drawn.empty() && ReplaceFile(path.c_str(), drawn))

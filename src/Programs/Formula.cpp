@@ -32,7 +32,7 @@
 
 namespace {
 
-constexpr char Usage[] = R"(usage: quorvelline-formula [--to FILE.png|.pdf|.svg|.txt] [STEP]...
+constexpr char Usage[] = R"(usage: quorvelline-formula [--to FILE.png|.pdf|.svg|.calls] [STEP]...
 Each step is text to type, keys, commands and clicks, such as "a+b Shift-Left*2 Command-/ 2" (docs/steps.md).
 With --to nothing opens: the file shows the formula after each step.
 )";

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr char Usage[] = "usage: quorvelline-boxes [--dump | --to FILE.png|.pdf|.svg|.txt] [SHEET | -]\n";
+constexpr char Usage[] = "usage: quorvelline-boxes [--dump | --to FILE.png|.pdf|.svg|.calls] [SHEET | -]\n";
 
 class SheetView : public DrawnView
 {

@@ -64,7 +64,7 @@ constexpr char Usage[] = R"(usage: quorvelline-notebook [[--evaluate] --to FILE]
 Each step is text to type in quotes, a key such as Shift-Left, a click such as @2:90,10, or a command behind "!" such
 as !Style:"Text" (docs/steps.md).
 With --to nothing opens. After the steps the notebook is written in the form that the file's name says: .nb, .q, .rtf,
-.pdf or .svg; .png shows what the window would, .txt the calls that draw it. "--to -" prints its text. The NOTEBOOK "-"
+.txt, .pdf or .svg; .png shows what the window would, .calls what draws it. "--to -" prints the text. The NOTEBOOK "-"
 comes through a pipe. The status is 1 where standard error tells of a problem: a cell or a box that cannot be read, a
 picture that cannot be drawn, a font, a style sheet, a value or a number that a document lacks, two versions that version
 control has left, a file that cannot be written. When a step cannot be done, nothing is written.
@@ -117,10 +117,15 @@ private:
     std::string folder = GetStartupDirectories().temporary + "/notebook-XXXXXX";
 };
 
+bool isText(std::string const& target)
+{
+    return target == "-" || target.ends_with(".txt");
+}
+
 // Words, programs and the notebook itself are whole without its style sheet and fonts.
 bool showsStyles(std::string const& target)
 {
-    return target != "-" && !target.ends_with(".nb") && !target.ends_with(".q");
+    return !isText(target) && !target.ends_with(".nb") && !target.ends_with(".q");
 }
 
 // Another notebook's name or a mistyped key would be written into this one.
@@ -134,7 +139,7 @@ std::string carryOut(Notebook& notebook, std::string const& steps)
 
 bool isDrawing(std::string const& target)
 {
-    return target.ends_with(".png") || target.ends_with(".txt");
+    return target.ends_with(".png") || target.ends_with(".calls");
 }
 
 // False, after a message for each, when some can't.
@@ -185,8 +190,9 @@ std::string signsOfPictures(Cell& cell)
     return signs;
 }
 
-bool printText(Notebook& notebook)
+std::string textOf(Notebook& notebook)
 {
+    std::string written;
     constexpr int allDigits = 17; // people compare results by them
     notebook.setOwnStyle(SetCellStyleValue(notebook.ownStyle(), StyleOption::PrintPrecision,
                                            MakeIntegerExpr(allDigits).get()));
@@ -199,10 +205,15 @@ bool printText(Notebook& notebook)
             RenderForm(copied, ClipboardFormat::PlainText, ExportUse::File);
         const std::string pictures = signsOfPictures(cell);
         if (text || pictures.empty())
-            std::cout << (text ? text->data : std::string()) << '\n';
-        std::cout << pictures;
+            written += (text ? text->data : std::string()) + '\n';
+        written += pictures;
     }
-    const bool isPrinted(std::cout << std::flush);
+    return written;
+}
+
+bool print(std::string const& text)
+{
+    const bool isPrinted(std::cout << text << std::flush);
     if (!isPrinted)
         std::fprintf(stderr, "The text could not be printed: %s\n", std::strerror(errno));
     return isPrinted;
@@ -221,8 +232,8 @@ bool canBeWritten(std::string const& target)
 
 bool writeResult(Notebook& notebook, NotebookWindow& window, std::string const& target)
 {
-    if (target == "-")
-        return printText(notebook);
+    if (isText(target))
+        return target == "-" ? print(textOf(notebook)) : SaveForOthers(target, textOf(notebook));
     if (!isDrawing(target))
         return SaveNotebookToPath(notebook, target);
     CountPagesFor(notebook);
@@ -258,7 +269,7 @@ static int run(int argumentCount, char** arguments)
     }
     if (words.empty() || (evaluates && target.empty()))
         return std::fputs(Usage, stderr), 2;
-    if (!target.empty() && target != "-" && !isDrawing(target) &&
+    if (!target.empty() && !isText(target) && !isDrawing(target) &&
         FileFormatFromName(target) == FileFormat::Text)
         return std::fprintf(stderr, "%s: no form has that ending\n%s", target.c_str(), Usage), 2;
     if (!target.empty() && target != "-")

@@ -465,7 +465,7 @@ TEST(Lines, TextsWithinTextsAreSetHoweverDeepTheyLie)
         text.insert(1, std::move(inner), text.typingFormat(1));
         ASSERT_TRUE(text.runs().at(1).object);
     }
-    DrawPageToFile(testing::TempDir() + "deep.txt", {0, 0, 100, 100}, [&](Graphics& graphics) {
+    DrawPageToFile(testing::TempDir() + "deep.calls", {0, 0, 100, 100}, [&](Graphics& graphics) {
         const GraphicsScope port(graphics);
         text.draw(graphics, {}, LargeRect);
     });
