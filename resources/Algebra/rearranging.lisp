@@ -15,7 +15,6 @@
 (defun vector-of (value) (if (is-column value) (make-list-of (mapcar 'cadr (cdr value))) value))
 (defun are-vectors (a b) (and (is-vector (vector-of a)) (is-vector (vector-of b))))
 (defun matrix-of (value) (cons '($matrix simp) (cdr value)))
-(defun list-of (matrix) (if (is-call matrix '$matrix) (make-list-of (cdr matrix)) matrix))
 (defun width-of (matrix) (length (cdadr matrix)))
 (defun height-of (matrix) (length (cdr matrix)))
 
