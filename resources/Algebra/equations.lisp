@@ -468,11 +468,6 @@
 
 (defun is-zero (x) (or (eql 0 (plain ($ratsimp x))) (and (are-same x 0 :tolerance 1d-10) (eql 0 (simplest x :deep t)))))
 
-(defun is-polynomial-fraction (x variable)
-  (cond ((freeof variable x) t) ((atom x) t)
-        ((is-call x 'mplus 'mtimes) (every (lambda (part) (is-polynomial-fraction part variable)) (cdr x)))
-        ((is-call x 'mexpt) (and (integerp (caddr x)) (is-polynomial-fraction (cadr x) variable)))))
-
 (defun is-explicit (solution x) (and (is-call solution 'mequal) (eq (cadr solution) x) (freeof x (caddr solution))))
 
 (defun explicit-solutions (equation x)
