@@ -56,9 +56,7 @@
     is-there))
 
 ; The first call of one of these functions that x stands in.
-(defun part-with (f x &rest functions)
-  (unless (or (atom f) (freeof x f))
-    (if (apply 'is-call f functions) f (some (lambda (part) (apply 'part-with part x functions)) (cdr f)))))
+(defun part-with (f x &rest functions) (car (apply 'calls-with f x functions)))
 (defun one-limit (f x at side)
   (cond ((member at '($inf $minf)) (setq f (branch-far-out f x at)))
         ((and (real-at at) (has-known-turns f x)) (setq f (branch-beside f x at (if (eq side '$minus) -1 1)))))
