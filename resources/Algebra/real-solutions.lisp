@@ -326,13 +326,11 @@
   (dolist (constant (period-constants value) value)
     (when (does-nothing constant value) (setq value (maxima-substitute 0 constant value)))))
 (defun does-nothing (constant value)
-  (let ((same 0) (other 0))
+  (if-always tell
     (at-points (variables-in value) 8
       (lambda ()
         (let ((numbers (loop for i in '(0d0 1d0 2d0) collect (with-value (constant i) (real-at value)))))
-          (unless (member nil numbers)
-            (if (every (lambda (number) (is-near (car numbers) number)) numbers) (incf same) (incf other))))))
-    (and (> same 0) (= other 0))))
+          (unless (member nil numbers) (tell (every (lambda (number) (is-near (car numbers) number)) numbers))))))))
 (defun period-sum (rest step)
   (when (let ((sign (real-at step))) (and sign (< sign 0))) (setq step (times -1 step)))
   (plus rest (times step '$%z1)))

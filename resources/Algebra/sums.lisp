@@ -69,11 +69,10 @@
   (or (is-sum value f k from to operation nil)
       (ask-for-signs (make-list-of (list f from to)) k (lambda () (is-sum value f k from to operation t)))))
 ; With numbers for the bounds, term by term: from 2 to n - 1 there are some, also where it is said as from m.
-(defun is-sum (value f k from to operation only-positive)
-  (let ((good 0) (bad 0) (least (if (integerp from) (max from 0) 0))
-        (letters (other-letters k f from to)))
+(defun is-sum (value f k from to operation only-positive &aux (least (if (integerp from) (max from 0) 0)))
+  (if-always tell
     (dolist (size '(3 4 7))
-      (at-points letters (if only-positive 2 8)
+      (at-points (other-letters k f from to) (if only-positive 2 8)
         (lambda ()
           (dolist (bound (variables-in from)) (setf (get bound 'point) 2d0))
           (dolist (bound (variables-in to)) (setf (get bound 'point) (float (+ least size) 1d0)))
@@ -81,9 +80,8 @@
                  (terms (and a b (< (- b a) 5000)
                              (loop for i from (round a) to (round b) collect (with-value (k (float i 1d0)) (number-at f))))))
             (when (and at terms (notany 'null terms))
-              (if (is-near at (apply operation terms) 1d-7 (if (eq operation '+) (reduce '+ terms :key 'abs) 0)) (incf good) (incf bad)))))
-        only-positive))
-    (and (> good 0) (= bad 0))))
+              (tell (is-near at (apply operation terms) 1d-7 (if (eq operation '+) (reduce '+ terms :key 'abs) 0))))))
+        only-positive))))
 
 ; That of (-1)^k k binomial(n, k) up to n is 0, but for n = 1. That of nothing is 0, too.
 (defun with-first-places (value one f k from to &aux (n (variables-in to)))
@@ -126,18 +124,12 @@
 (defun rest-of-sum (f k from)
   (let* ((n (variable-of '|place|)) (whole (closed-sum f k from n)) (terms (and whole ($expand whole))))
     (and whole (simplest (sum-of-all (remove-if (lambda (term) (involves term n)) (terms-in terms)))))))
-(defun is-infinite-sum (value f k from letters)
-  (let ((good 0) (bad 0) (diverges nil))
-    (at-points letters 40
-      (lambda ()
-        (multiple-value-bind (number is-sure) (number-of-sum f k from)
-          (let ((at (number-at value)))
-            (when (eq number 'diverges) (setq diverges t))
-            (when (and (numberp number) is-sure at) (if (is-near at number 1d-6) (incf good) (incf bad)))))))
-    (when (and (> good 0) (= bad 0))
-      ; That of x^n/3^n has a value up to 3.
-      (flet ((look () (when (eq (number-of-sum f k from) 'diverges) (setq diverges t))))
-        (unless diverges (at-points letters 2 (lambda () (some-turns-away letters #'look 300)))))
+(defun is-infinite-sum (value f k from letters &aux (diverges nil))
+  (flet ((number () (multiple-value-bind (number is-sure) (number-of-sum f k from)
+                      (if (eq number 'diverges) (progn (setq diverges t) nil) (and is-sure number)))))
+    (when (if-always tell
+            (at-points letters 40 (lambda () (let ((at (number-at value)) (number (number))) (when (and at number) (tell (is-near at number 1d-6)))))))
+      (unless diverges (at-points letters 2 (lambda () (some-turns-away letters #'number 300)))) ; that of x^n/3^n has a value up to 3
       (when diverges (note "convergent"))
       t)))
 
