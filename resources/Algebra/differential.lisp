@@ -368,7 +368,7 @@
           do (let* ((minor (loop for row in rows for k from 0
                                  collect (loop for entry in row for j from 0 collect (if (= j i) (if (= k (1- n)) (divided right leading) 0) entry))))
                     (slope (simplest (divided (determinant-of minor) wronskian)))
-                    (whole (if (freeof x slope) (times slope x) (known-antiderivative slope x))))
+                    (whole (known-antiderivative slope x)))
                (if whole (setq sum (plus sum (times b whole))) (return-from varied-constants nil))))
     (simplest ($trigreduce ($expand sum)) :ways '($trigsimp $ratsimp $expand))))
 (defun determinant-of (rows) ($determinant (cons '($matrix simp) (mapcar 'make-list-of rows))))
