@@ -69,12 +69,10 @@
 (defun order-of (call) (or (car (get (caar call) 'orders)) 0))
 
 ; y'[x] in maxima's own form, with a plain letter for y.
-(defun with-nouns (e name letter x)
-  (cond ((atom e) e)
-        ((and (is-unknown-function e) (eq (get (caar e) 'function-name) name))
-         (let ((order (order-of e)))
-           (if (= order 0) letter (list '(%derivative simp) letter x order))))
-        (t (with-parts (lambda (part) (with-nouns part name letter x)) e))))
+(defun with-nouns (e names nouns x)
+  (by-rule (lambda (e &aux (place (and (is-unknown-function e) (position (get (caar e) 'function-name) names))))
+             (when place (let ((noun (nth place nouns)) (order (order-of e))) (if (= order 0) noun (list '(%derivative simp) noun x order)))))
+           e))
 
 ; Far away, and in the middle of a ball, where sinh(r)/r has 0/0, the value is a limit, which has to be finite.
 (defun value-placed (f x at)
@@ -83,14 +81,10 @@
         (if (and (eq (car outcome) 'found) (not (member (cadr outcome) '($inf $minf)))) (cadr outcome) (merror "undefined")))))
 ; A value in place of y[x] and all its derivatives, or of y[0] and y'[0].
 (defun with-function (e name value x)
-  (let ((slopes (list value)))
-    (labels ((slope (order) (loop while (<= (length slopes) order) do (setq slopes (append slopes (list ($diff (car (last slopes)) x))))) (nth order slopes))
-             (walk (e)
-               (cond ((atom e) e)
-                     ((and (is-unknown-function e) (eq (get (caar e) 'function-name) name))
-                      (let ((at (cadr e)) (f (slope (order-of e)))) (if (eq at x) f (value-placed f x at))))
-                     (t (with-parts #'walk e)))))
-      (walk e))))
+  (by-rule (lambda (e)
+             (when (and (is-unknown-function e) (eq (get (caar e) 'function-name) name))
+               (let ((f (if (= (order-of e) 0) value ($diff value x (order-of e))))) (if (eq (cadr e) x) f (value-placed f x (cadr e))))))
+           e))
 
 ; Water flows out until the vessel is empty: h' = -k sqrt(h) has solutions that hold up to some time. y' = k sqrt(y) has others for a
 ; negative k.
@@ -129,7 +123,7 @@
 ; every form of a solution can be solved for its constants.
 (defun solve-differential (rule conditions name x)
   (let* ((*is-generic* t) (letter (variable-of name)) (order (reduce 'max (mapcar 'order-of (unknown-calls rule (list name)))))
-         (equation (with-nouns rule name letter x)) (call (car (unknown-calls (make-list-of conditions) (list name)))) (start (and call (real-at (cadr call)))))
+         (equation (with-nouns rule (list name) (list letter) x)) (call (car (unknown-calls (make-list-of conditions) (list name)))) (start (and call (real-at (cadr call)))))
     (flet ((solutions-among (general)
              (let ((right (loop for given in general for value = (with-plain-constants given)
                                 for found = (and (= (length (constants-in value)) order) ; and not a pendulum that hangs still
@@ -202,12 +196,9 @@
 ; Without y itself, as in m y'' = m g - k y'^2, it is one of the first order for y'.
 (defun from-slope (rule name x)
   (let ((slope (intern (format nil "slope of ~a" name) :names)))
-    (labels ((lowered (e)
-               (cond ((atom e) e)
-                     ((is-unknown-function e) (list (list (function-of slope (list (1- (order-of e)))) 'simp) x))
-                     (t (with-parts #'lowered e)))))
+    (flet ((lowered (e) (when (is-unknown-function e) (list (list (function-of slope (list (1- (order-of e)))) 'simp) x))))
       (unless (find 0 (unknown-calls rule (list name)) :key 'order-of)
-        (loop for value in (solve-differential (lowered rule) nil slope x)
+        (loop for value in (solve-differential (by-rule #'lowered rule) nil slope x)
               for whole = (known-antiderivative value x) when whole collect (plus (without-bars whole) (constant-named 2)))))))
 
 ; What y' is; nil where that is no fraction, or more than one.
@@ -251,13 +242,11 @@
 ; -m/(2 a) ln(f(y)) = t + c is f(y) e^(2 a (t + c)/m) = 1, and 2 ln(y) - ln(y + 1) = t + c has y^2 and y + 1 in it. Of powers
 ; beyond the fourth there are no formulas, and a logarithm below a line has no factor.
 (defun with-exponentials (equation y)
-  (let* ((whole ($expand (difference-of equation))) (factors (mapcar (lambda (logarithm) ($ratcoef whole logarithm)) (logarithms-in whole y)))
+  (let* ((whole ($expand (difference-of equation))) (factors (mapcar (lambda (logarithm) ($ratcoef whole logarithm)) (calls-with whole y '%log)))
          (unit (and factors (not (member 0 factors)) (common-unit factors)))
          (is-low (and unit (every (lambda (factor) (<= -4 (plain ($ratsimp (divided factor unit))) 4)) factors)))
          (contracted (and is-low (attempted '$logcontract ($expand (divided whole unit))))))
     (and contracted (list '(mequal simp) (plain (attempted '$radcan (raised '$%e contracted))) 1))))
-(defun logarithms-in (e y)
-  (cond ((or (atom e) (freeof y e)) nil) ((is-call e '%log) (list e)) (t (mapcan (lambda (part) (logarithms-in part y)) (cdr e)))))
 
 ; %c, %k1 and %k2 are all called alike, and E^(r (C + x)) is C E^(r x), with any C.
 (defun with-plain-constants (e)
@@ -270,7 +259,7 @@
 (defun with-one-rate (e)
   (let* ((power (find-if 'constant-rates (powers-of-e e))) (above ($expand (divided ($num e) power))) (below ($expand (divided ($denom e) power))))
     (and (common-unit (constant-rates (make-list-of (list above below)))) (with-plain-constants (divided above below)))))
-(defun powers-of-e (e) (cond ((atom e) nil) ((is-power-of-e e) (list e)) (t (mapcan 'powers-of-e (cdr e)))))
+(defun powers-of-e (e) (parts-where 'is-power-of-e e))
 (defun constant-rates (e)
   (cond ((atom e) nil)
         ((is-power-of-e e) (let ((rate ($ratcoef (caddr e) '$%k1))) (if (eql rate 0) (constant-rates (caddr e)) (list rate)))) ; in e^(e^C x), too
@@ -280,10 +269,10 @@
   (let ((shares (mapcar (lambda (rate) (plain ($ratsimp (divided rate (car rates))))) rates)))
     (and (every 'is-rational shares) (divided (car rates) (reduce 'lcm (mapcar (lambda (share) (denominator (fraction-from share))) shares))))))
 (defun with-constant-as-factor (e unit)
-  (if (atom e) e
-      (let ((rate (if (is-power-of-e e) ($ratcoef (caddr e) '$%k1) 0)))
-        (if (eql rate 0) (with-parts (lambda (part) (with-constant-as-factor part unit)) e)
-            (times (raised '$%k2 (plain ($ratsimp (divided rate unit)))) (raised '$%e ($expand (difference (caddr e) (times rate '$%k1)))))))))
+  (by-rule (lambda (e &aux (rate (if (is-power-of-e e) ($ratcoef (caddr e) '$%k1) 0)))
+             (unless (eql rate 0)
+               (times (raised '$%k2 (plain ($ratsimp (divided rate unit)))) (raised '$%e ($expand (difference (caddr e) (times rate '$%k1)))))))
+           e))
 
 ; Linear with constant coefficients, of any order: the zeros of a polynomial, and the variation of constants.
 (defun linear-solution (rule name x order)
@@ -371,13 +360,12 @@
     (simplest sum)))
 ; Where sqrt(k/m) is a letter, no integral makes sqrt(k)/sqrt(m) of it, beside which it would stay.
 (defun particular-solution (right leading basis x)
-  (let ((root (radical-with-letters (make-list-of basis))))
+  (let ((root (car (parts-where (lambda (e) (and (is-radical e) (has-variables e))) (make-list-of basis)))))
     (if root
         (let* ((letter (letter-for (list root))) (put (put-letters (list root) (list letter) (cons right basis)))
                (found (particular-solution (car put) leading (cdr put) x)))
           (and found (simplest (maxima-substitute root letter found) :ways '($trigsimp $ratsimp $expand))))
         (varied-constants right leading basis x))))
-(defun radical-with-letters (e) (cond ((atom e) nil) ((and (is-radical e) (has-variables e)) e) (t (some 'radical-with-letters (cdr e)))))
 (defun varied-constants (right leading basis x)
   (let* ((n (length basis))
          (rows (loop for k from 0 below n collect (mapcar (lambda (b) (if (= k 0) b ($diff b x k))) basis)))
@@ -386,7 +374,7 @@
           do (let* ((minor (loop for row in rows for k from 0
                                  collect (loop for entry in row for j from 0 collect (if (= j i) (if (= k (1- n)) (divided right leading) 0) entry))))
                     (slope (simplest (divided (determinant-of minor) wronskian)))
-                    (whole (if (freeof x slope) (times slope x) (known-antiderivative slope x))))
+                    (whole (known-antiderivative slope x)))
                (if whole (setq sum (plus sum (times b whole))) (return-from varied-constants nil))))
     (simplest ($trigreduce ($expand sum)) :ways '($trigsimp $ratsimp $expand))))
 (defun determinant-of (rows) ($determinant (cons '($matrix simp) (mapcar 'make-list-of rows))))
@@ -435,14 +423,13 @@
 
 ; (3 t - 8)^(1/3) with a complex factor, as y' = -1/y^2 leads there from y(0) = 2, is (8 - 3 t)^(1/3), and ln(-e^t - 1) - I pi is ln(e^t + 1).
 (defun with-turned-radicals (e x)
-  (labels ((turned (e)
-             (cond ((atom e) e)
-                   ((and (is-call e '%log) (involves (cadr e) x)) (plus (call-of '%log (difference (cadr e))) (times '$%i '$%pi)))
-                   ((and (is-radical e) (involves (cadr e) x))
-                    (let ((angle (times '$%pi (caddr e))))
-                      (times (plus (call-of '%cos angle) (times '$%i (call-of '%sin angle))) (raised (difference (cadr e)) (caddr e)))))
-                   (t (with-parts #'turned e)))))
-    (let ((real (and (involves e '$%i) ($expand (turned e)))))
+  (flet ((turned (e)
+           (cond ((freeof x e) nil)
+                 ((is-call e '%log) (plus (call-of '%log (difference (cadr e))) (times '$%i '$%pi)))
+                 ((is-radical e)
+                  (let ((angle (times '$%pi (caddr e))))
+                    (times (plus (call-of '%cos angle) (times '$%i (call-of '%sin angle))) (raised (difference (cadr e)) (caddr e))))))))
+    (let ((real (and (involves e '$%i) ($expand (by-rule #'turned e)))))
       (if (and real (not (involves real '$%i))) real e))))
 
 ; y' = sqrt(y) has solutions that fall until they touch the axis, and solve it only from there on.
@@ -459,7 +446,7 @@
 (defun solve-differentials (rules conditions names x)
   (let* ((*is-generic* t) (calls (loop for name in names collect (list (list (letter-for (list name)) 'simp) x)))
          (start (loop for name in names for k from 1 collect (or (value-given conditions name 0) (constant-named k))))
-         (nouns (mapcar (lambda (rule) (with-slopes-as-nouns rule names calls)) rules)))
+         (nouns (mapcar (lambda (rule) (with-nouns rule names calls x)) rules)))
     (loop for call in calls for value in start do (attempted '$atvalue call (list '(mequal simp) x 0) value))
     (loop with k = (length names) for call in calls for name in names
           do (loop for order from 1 below (reduce 'max (mapcar 'order-of (unknown-calls (make-list-of rules) (list name))) :initial-value 0)
@@ -485,14 +472,12 @@
 ; Maxima leaves those of two masses open, whose roots stand below the line. Each constant of the solution has its own part.
 (defun with-roots (e)
   (labels ((transformed (f s time) (or (sum-transformed-back (plain ($ratsimp f)) s time) (refuse "unsolved")))
-           (walk (e)
-             (cond ((atom e) e)
-                   ((is-call e '%ilt '$ilt)
-                    (let* ((s (letter-for (list (caddr e)))) (f (maxima-substitute s (caddr e) (cadr e))) (time (cadddr e)) (constants (constants-in f)))
-                      (apply 'plus (transformed (maxima-sublist-zero f constants) s time)
-                             (loop for c in constants collect (times c (transformed ($diff f c) s time))))))
-                   (t (with-parts #'walk e)))))
-    (if (has-noun e '%ilt '$ilt) (walk e) (simplest e))))
+           (original (e)
+             (when (is-call e '%ilt '$ilt)
+               (let* ((s (letter-for (list (caddr e)))) (f (maxima-substitute s (caddr e) (cadr e))) (time (cadddr e)) (constants (constants-in f)))
+                 (apply 'plus (transformed (maxima-sublist-zero f constants) s time)
+                        (loop for c in constants collect (times c (transformed ($diff f c) s time))))))))
+    (if (has-noun e '%ilt '$ilt) (by-rule #'original e) (simplest e))))
 ; What their decimals leave of 0 is next to nothing beside the parts of the solutions.
 (defun is-nearly-satisfied (equation values &aux (is-so t))
   (at-points (variables-in (make-list-of (cons equation values))) 8
@@ -506,9 +491,3 @@
   (loop for condition in conditions
         for call = (find-if (lambda (call) (and (eql (cadr call) 0) (= (order-of call) order))) (unknown-calls condition (list name)))
         when call return (caddr (cadr ($solve condition call)))))
-(defun with-slopes-as-nouns (e names calls)
-  (cond ((atom e) e)
-        ((and (is-unknown-function e) (position (get (caar e) 'function-name) names))
-         (let ((call (nth (position (get (caar e) 'function-name) names) calls)))
-           (if (= (order-of e) 0) call (list '(%derivative simp) call (cadr e) (order-of e)))))
-        (t (with-parts (lambda (part) (with-slopes-as-nouns part names calls)) e))))

@@ -179,6 +179,12 @@
 (defun call-of (operator &rest arguments) (simplifya (cons (list operator) arguments) nil))
 ; The same call, of what the function makes of its parts.
 (defun with-parts (function e) (simplifya (cons (list (caar e)) (mapcar function (cdr e))) nil))
+; What the rule makes of a part stands in its place. Where it makes nothing, it goes on inside.
+(defun by-rule (rule e)
+  (cond ((or (atom e) (is-index e)) e) ((funcall rule e)) (t (with-parts (lambda (part) (by-rule rule part)) e))))
+; The parts of which this is true, and none within them.
+(defun parts-where (test e)
+  (cond ((atom e) nil) ((funcall test e) (list e)) (t (mapcan (lambda (part) (parts-where test part)) (cdr e)))))
 (defun sum-of-all (terms) (simplifya (cons '(mplus) terms) nil))
 (defun product-of-all (factors) (simplifya (cons '(mtimes) factors) nil))
 (defun plus (&rest terms) (sum-of-all terms))

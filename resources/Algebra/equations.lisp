@@ -457,10 +457,7 @@
         'unknown)))
 ; As (x - k)/|x - k| does at k, of which lost digits make a number.
 (defun divides-by-nothing (e)
-  (and (consp e)
-       (or (and (is-call e 'mexpt) (is-rational (caddr e)) (< (fraction-from (caddr e)) 0)
-                (<= (abs (or (number-at (cadr e)) 1)) (* 1d-13 (magnitude-of (cadr e)))))
-           (some 'divides-by-nothing (cdr e)))))
+  (parts-where (lambda (e) (and (is-negative-power e) (<= (abs (or (number-at (cadr e)) 1)) (* 1d-13 (magnitude-of (cadr e)))))) e))
 
 ; Those that satisfy the equations at least where some letters have the right values.
 (defun verified (equations unknowns solutions)
@@ -493,11 +490,6 @@
     (if (or (equal others factors) (freeof x (make-list-of others))) equation (list '(mequal simp) (product-of-all others) 0))))
 
 (defun is-zero (x) (or (eql 0 (plain ($ratsimp x))) (and (are-same x 0 :tolerance 1d-10) (eql 0 (simplest x :deep t)))))
-
-(defun is-polynomial-fraction (x variable)
-  (cond ((freeof variable x) t) ((atom x) t)
-        ((is-call x 'mplus 'mtimes) (every (lambda (part) (is-polynomial-fraction part variable)) (cdr x)))
-        ((is-call x 'mexpt) (and (integerp (caddr x)) (is-polynomial-fraction (cadr x) variable)))))
 
 (defun is-explicit (solution x) (and (is-call solution 'mequal) (eq (cadr solution) x) (freeof x (caddr solution))))
 
@@ -549,7 +541,7 @@
           unless (or (freeof x base) (some (lambda (divisor) (eql 0 (plain ($remainder divisor base x)))) divisors)) collect (list base exponent))))
 (defun divisors-in (e x)
   (cond ((or (atom e) (freeof x e)) nil)
-        ((and (is-call e 'mexpt) (is-rational (caddr e)) (< (fraction-from (caddr e)) 0)) (cons ($num ($ratsimp (cadr e))) (divisors-in (cadr e) x)))
+        ((is-negative-power e) (cons ($num ($ratsimp (cadr e))) (divisors-in (cadr e) x)))
         (t (mapcan (lambda (part) (divisors-in part x)) (cdr e)))))
 
 ; The value at each root of the polynomial. Whether one of a high degree is a polynomial of another takes minutes to find out, and
@@ -567,7 +559,8 @@
           (letters (refuse "unsolved"))
           (t (note "decimals") (decimal-roots polynomial x value)))))
 (defun is-readable (root) (and (< (size-of root) longest-solution) (not (has-complex-radical root))))
-(defun has-complex-radical (e) (and (consp e) (or (and (is-radical e) (involves (cadr e) '$%i)) (some 'has-complex-radical (cdr e)))))
+(defun is-complex-radical (e) (and (is-radical e) (involves (cadr e) '$%i)))
+(defun has-complex-radical (e) (parts-where 'is-complex-radical e))
 (defun readable-roots (polynomial x)
   (let ((found (explicit-solutions polynomial x))) (if (and found (every 'is-readable found)) found (roots-in-units polynomial x x))))
 ; Where a beam of the length L bends most, x/L is a number.
@@ -586,10 +579,7 @@
 
 ; w^3 = -8 I has 2 I among its solutions, and no (-I)^(1/3) (-1 + sqrt(3) I), where radicals of real numbers can write them.
 (defun with-real-radicals (e)
-  (cond ((atom e) e)
-        ((and (is-radical e) (involves (cadr e) '$%i))
-         (let ((sum (numbers-together e))) (if (has-noun sum '%cos '%sin '%atan) e sum)))
-        (t (with-parts 'with-real-radicals e))))
+  (by-rule (lambda (e) (when (is-complex-radical e) (let ((sum (numbers-together e))) (if (has-noun sum '%cos '%sin '%atan) e sum)))) e))
 
 ; Maxima finds numbers for the roots of x^5 - 3 x, and none for those of x^5 - pi x.
 (defun with-fractions-for-constants (polynomial)

@@ -25,7 +25,6 @@
 
 (defun antiderivative (f x)
   (cond ((is-list f) (make-list-of (mapcar (lambda (part) (antiderivative part x)) (cdr f))))
-        ((freeof x f) (times f x))
         (t (or (known-antiderivative f x) (refuse "noantiderivative")))))
 
 ; Error functions of i x and (1 + i) x are Erfi(x) and Fresnel's integrals, which are real.
@@ -50,42 +49,39 @@
 (defun with-logarithm-of-root (e x)
   (when (has-noun e '%asinh) (let (($domain '$real)) (without-constants (attempted '$expand (plain (attempted '$radcan (attempted '$logarc e)))) x))))
 ; With c < 0, the size of (x - sqrt(c))/(x + sqrt(c)) is 1 everywhere, whose logarithm tells nothing.
-(defun without-bars (e)
-  (cond ((atom e) e) ((is-call e 'mabs) (cadr e)) (t (with-parts 'without-bars e))))
+(defun without-bars (e) (by-rule (lambda (e) (when (is-call e 'mabs) (cadr e))) e))
 ; The first one whose derivative has the right values, at positive and negative points.
-(defun known-antiderivative (f x)
-  (let ((*is-generic* t) (best nil))
-    (flet ((look (f way)
-             (unless best
-               (let ((found (attempt (funcall way f))))
-                 (when (and found (not (has-noun found '%integrate)) (can-be-shown found))
-                   (dolist (form (list #'identity #'real-form (lambda (e) (with-logarithm-of-root e x)) #'without-bars))
-                     (let ((candidate (and (not best) (funcall form found))))
-                       (when (and candidate (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate))))
-                   (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found)))))))
-      (flet ((plain-way (f) (let (($domain '$real) ($logabs (not (involves f '$%i)))) ($integrate f x)))
-             (risch-way (f) (plain ($risch f x))))
-        (in-time
-          (when (has-number-raised f) (look (in-powers-of-e f) (lambda (f) (antiderivative-by-letters f x #'plain-way))))
-          (look f #'plain-way)
-          (unless best (look (plain (attempted '$ratsimp f)) #'plain-way))
-          (unless best (look (plain (attempted '$trigreduce f)) #'plain-way))
-          (unless best (look (plain (attempted '$expand f)) #'plain-way))
-          (unless best (look f (lambda (f) (antiderivative-from-middle f x #'plain-way))))
-          (unless best (look f (lambda (f) (antiderivative-by-inverse f x #'plain-way))))
-          (unless best (look f #'risch-way))
-          (unless best (look f (lambda (f) (antiderivative-by-letters f x #'plain-way))))
-          (unless best (look f (lambda (f) (special-antiderivative f x))))
-          (unless best (look f (lambda (f) (bessel-antiderivative f x))))
-          (when best (setq best (without-jumps best x)))
-          ; For b^2 > 8 that of 1/(x^2 + b x + 2) has logarithms, which jump where b^2 < 8. That for b^2 < 8 has an angle, and is right for all b.
-          (when (and best (has-noun best '%log) (jumps best f x))
-            (let ((former best))
-              (setq best nil)
-              (clearsign)
-              (look f (lambda (f) (let ((*is-generic* (constantly t))) (without-jumps (plain-way f) x))))
-              (when (or (null best) (jumps best f x)) (setq best former)))))))
-    (if best (with-plain-bases (without-constants (without-needless-bars (shortest-verified best f x)) x)) (antiderivative-in-cases f x))))
+(defun known-antiderivative (f x &aux (*is-generic* t))
+  (if (freeof x f) (times f x)
+      (let ((found (antiderivative-that-agrees f x)))
+        (if found (with-plain-bases (without-constants (without-needless-bars (shortest-verified found f x)) x)) (antiderivative-in-cases f x)))))
+(defun antiderivative-that-agrees (f x &aux (best nil))
+  (flet ((look (way &optional (f f) &aux (found (unless best (attempt (funcall way f)))))
+           (when (and found (not (has-noun found '%integrate)) (can-be-shown found))
+             (dolist (form (list #'identity #'real-form (lambda (e) (with-logarithm-of-root e x)) #'without-bars))
+               (let ((candidate (and (not best) (funcall form found))))
+                 (when (and candidate (not (involves candidate '$%i)) (is-antiderivative candidate f x)) (setq best candidate))))
+             (when (and (not best) (involves f '$%i) (is-antiderivative found f x)) (setq best found))))
+         (plain-way (f) (let (($domain '$real) ($logabs (not (involves f '$%i)))) ($integrate f x))))
+    (in-time
+      (when (has-number-raised f) (look (lambda (f) (antiderivative-by-letters f x #'plain-way)) (in-powers-of-e f)))
+      (look #'plain-way)
+      (dolist (form '($ratsimp $trigreduce $expand)) (unless best (look #'plain-way (plain (attempted form f)))))
+      (look (lambda (f) (antiderivative-from-middle f x #'plain-way)))
+      (look (lambda (f) (antiderivative-by-inverse f x #'plain-way)))
+      (look (lambda (f) (plain ($risch f x))))
+      (look (lambda (f) (antiderivative-by-letters f x #'plain-way)))
+      (look (lambda (f) (special-antiderivative f x)))
+      (look (lambda (f) (bessel-antiderivative f x)))
+      (when best (setq best (without-jumps best x)))
+      ; For b^2 > 8 that of 1/(x^2 + b x + 2) has logarithms, which jump where b^2 < 8. That for b^2 < 8 has an angle, and is right for all b.
+      (when (and best (has-noun best '%log) (jumps best f x))
+        (let ((former best))
+          (setq best nil)
+          (clearsign)
+          (look (lambda (f) (let ((*is-generic* (constantly t))) (without-jumps (plain-way f) x))))
+          (when (or (null best) (jumps best f x)) (setq best former))))))
+  best)
 
 ; That of an orbit, 1/(r^2 sqrt(3 + 2/r - 1/r^2)), is one of 1/r.
 (defun antiderivative-by-inverse (f x way)
@@ -108,7 +104,7 @@
 (defun antiderivative-in-cases (f x)
   (let ((cases (in-cases f x)) (former nil) (border nil))
     (flet ((next (piece)
-             (let* ((whole (or (if (freeof x piece) (times piece x) (known-antiderivative piece x)) (return-from antiderivative-in-cases nil)))
+             (let* ((whole (or (known-antiderivative piece x) (return-from antiderivative-in-cases nil)))
                     (step (if former (attempt (maxima-substitute border x (difference former whole))) 0)))
                (setq former (plus whole (or step (return-from antiderivative-in-cases nil)))))))
       (when cases
@@ -173,11 +169,9 @@
   (let ((middle (middle-of-bell f x)))
     (when middle (maxima-substitute (difference x middle) x (funcall way ($expand (maxima-substitute (plus x middle) x f)))))))
 (defun middle-of-bell (e x)
-  (cond ((or (atom e) (freeof x e)) nil)
-        ((is-power-of-e e)
-         (let* ((slope ($diff (caddr e) x)) (curve ($diff slope x)))
-           (and (freeof x curve) (not (eql curve 0)) (plain ($ratsimp (divided (maxima-substitute 0 x slope) (times -1 curve)))))))
-        (t (some (lambda (part) (middle-of-bell part x)) (cdr e)))))
+  (loop for (nil nil exponent) in (powers-of-e e)
+        thereis (let* ((slope ($diff exponent x)) (curve ($diff slope x)))
+                  (and (freeof x curve) (not (eql curve 0)) (plain ($ratsimp (divided (maxima-substitute 0 x slope) (times -1 curve))))))))
 
 ; What the function makes of e where letters stand for some of its parts, a positive one for a root; and whether there are any.
 (defun by-letters (is-part function e &aux (parts nil))
@@ -205,18 +199,13 @@
          (loop for i from -40 to 40
                always (let ((value (with-value ((car x) (* 0.37d0 i)) (real-at e)))) (and value (> value 0)))))))
 
-(defun without-needless-bars (e)
-  (cond ((atom e) e)
-        ((and (is-call e 'mabs) (is-always-positive (cadr e))) (cadr e))
-        (t (with-parts 'without-needless-bars e))))
+(defun without-needless-bars (e) (by-rule (lambda (e) (when (and (is-call e 'mabs) (is-always-positive (cadr e))) (cadr e))) e))
 
 ; That of ln(1 + x t)/t is -Li2(-x t), which is real, and not ln(-x t) ln(1 + x t) + Li2(1 + x t).
 (defun reflected (e)
-  (cond ((or (atom e) (is-index e)) e)
-        ((and (is-call e 'mqapply) (is-call (cadr e) '$li) (eql (cadadr e) 2))
-         (let* ((u (caddr e)) (rest (difference 1 u)))
+  (flet ((reflect (e &aux (u (caddr e)) (rest (difference 1 u)))
            (difference (divided (raised '$%pi 2) 6) (plus (times (call-of '%log u) (call-of '%log rest)) (list '(mqapply simp) (cadr e) rest)))))
-        (t (with-parts 'reflected e))))
+    (by-rule (lambda (e) (when (and (is-call e 'mqapply) (is-call (cadr e) '$li) (eql (cadadr e) 2)) (reflect e))) e)))
 (defun shortest-verified (found f x)
   (let ((best found) (size (size-of found)))
     (dolist (way '(reflected $ratsimp $trigsimp $factor $expand))
@@ -243,12 +232,8 @@
 ; Bessel functions of whole orders are sums of those of order 0 and 1 times powers of x, and so are their derivatives: with these two
 ; signs, f0' = s1 f1 and f1' = s2 f0 - f1/x. An antiderivative such as x J1(x) is looked for among these sums.
 (defvar *bessel-signs* '((%bessel_j -1 1) (%bessel_y -1 1) (%bessel_i 1 1) (%bessel_k -1 -1)))
-(defun bessel-calls (e x)
-  (cond ((or (atom e) (freeof x e)) nil)
-        ((assoc (caar e) *bessel-signs*) (list e))
-        (t (mapcan (lambda (part) (bessel-calls part x)) (cdr e)))))
 (defun bessel-antiderivative (f x)
-  (let* ((calls (bessel-calls f x)) (function (caaar calls)) (inside (caddar calls)))
+  (let* ((calls (apply 'calls-with f x (mapcar 'car *bessel-signs*))) (function (caaar calls)) (inside (caddar calls)))
     (when (and calls (is-multiple inside x)
                (every (lambda (call) (and (eq (caar call) function) (typep (cadr call) '(integer 0)) (alike1 (caddr call) inside))) calls))
       (destructuring-bind (s1 s2) (cdr (assoc function *bessel-signs*))
@@ -291,7 +276,7 @@
         (t (integral-of-numbers f x from to))))
 
 ; Of f(x) delta(g(x)) each zero of g has its share, f/|g'|, where it lies between the ends.
-(defun has-impulse (e x) (has-call-with x e '$delta))
+(defun has-impulse (e x) (calls-with e x '$delta))
 (defun integral-of-impulse (term x from to)
   (let ((impulse (find-if (lambda (factor) (and (is-call factor '$delta) (involves factor x))) (factors-in term))))
     (flet ((step-before (end place)
@@ -391,7 +376,7 @@
     (when (and places (null (cdr places)) (variables-in place))
       (flet ((part (side function far)
                (flet ((end (at) (cond ((eq at far) at) ((member at '($inf $minf)) place) (t (simplifya (list (list function) place at) nil)))))
-                 (let* ((piece (branch-at f x (+ (real-at place) side))) (whole (if (freeof x piece) (times piece x) (known-antiderivative piece x))))
+                 (let* ((piece (branch-at f x (+ (real-at place) side))) (whole (known-antiderivative piece x)))
                    (and whole (difference-at-ends whole x (end from) (end to)))))))
         (at-points (remove x (variables-in f)) 1 (lambda () (setq parts (list (part -1 '$min '$minf) (part 1 '$max '$inf))))))
       (and parts (notany 'null parts) (sum-of-all parts)))))
@@ -456,9 +441,8 @@
       (when (and factor (is-rational power) (freeof x factor))
         (times factor (call-of '%gamma (plus 1 power)) (call-of '%zeta (plus 1 power)) (raised rate (difference -1 power)))))))
 (defun exponential-rate (e x)
-  (cond ((atom e) nil)
-        ((and (is-power-of-e e) (involves e x) (is-multiple (caddr e) x)) (plain ($ratsimp (divided (caddr e) x))))
-        (t (some (lambda (part) (exponential-rate part x)) (cdr e)))))
+  (let ((power (car (parts-where (lambda (e) (and (is-power-of-e e) (involves e x) (is-multiple (caddr e) x))) e))))
+    (and power (plain ($ratsimp (divided (caddr power) x))))))
 
 ; From 0 to pi, that of cos(n x) cos(x) is 0 for a whole n, but for n = 1. This the formula for any n tells, which has no value there.
 (defun integral-with-whole-letters (f x from to)
@@ -519,7 +503,7 @@
 (defun has-moving-pole (f x &aux (below ($denom f))) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below))))
 (defun is-smooth-for-letters (e) (not (or (can-jump e) (has-letter-above-letter e))))
 (defun has-letter-above-letter (e)
-  (and (consp e) (or (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e))) (some 'has-letter-above-letter (cdr e)))))
+  (parts-where (lambda (e) (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e)))) e))
 ; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
 ; logarithms may jump for few of them.
 (defun look-at-integral (f x from to letters only-positive is-smooth function &aux (begin nil) (looks 0))
@@ -579,7 +563,7 @@
           (t (with-parts 'with-roots-of-squares e)))))
 
 ; That of b is 0 or pi.
-(defun has-open-angle (e) (and (consp e) (or (and (is-call e '$atan2 '%atan2) (eql (cadr e) 0)) (some 'has-open-angle (cdr e)))))
+(defun has-open-angle (e) (parts-where (lambda (e) (and (is-call e '$atan2 '%atan2) (eql (cadr e) 0))) e))
 ; One that is real in all its parts comes before any other, and one that holds for all letters, as the second value tells, before one for positive ones.
 (defun integral-that-agrees (f x from to &optional only-positive &aux (found nil) (best 0))
   (in-time

@@ -63,9 +63,7 @@
     is-there))
 
 ; The first call of one of these functions that x stands in.
-(defun part-with (f x &rest functions)
-  (unless (or (atom f) (freeof x f))
-    (if (apply 'is-call f functions) f (some (lambda (part) (apply 'part-with part x functions)) (cdr f)))))
+(defun part-with (f x &rest functions) (car (apply 'calls-with f x functions)))
 (defun one-limit (f x at side)
   (cond ((member at '($inf $minf)) (setq f (branch-far-out f x at)))
         ((and (real-at at) (has-known-turns f x)) (setq f (branch-beside f x at (if (eq side '$minus) -1 1)))))
@@ -177,13 +175,12 @@
         ; ln(x)^5/sqrt(x) rises for long before it falls.
         (and (member at '($inf $minf)) (in-part-of-time (nearer 'long-number-at '(1d-5 1d-6 1d-10 1d-20 1d-40 1d-80)))))))
 ; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
-(defun comes-nearer (number-of distances value f x at side only-positive)
-  (let ((good 0) (bad 0) (letters (other-letters x f at)))
-    (flet ((look () (case (fits-beside number-of distances value f x at side) ((t) (incf good)) ((nil) (incf bad)))))
+(defun comes-nearer (number-of distances value f x at side only-positive &aux (letters (other-letters x f at)))
+  (if-always tell
+    (flet ((look () (tell (fits-beside number-of distances value f x at side))))
       ; x^(5 - a) grows where a is 6, and (a + b)^x fades for a few with a > b > 0.
       (at-points letters (if only-positive 4 (enough-points))
-        (lambda () (look) (unless only-positive (some-turns-away letters #'look 10) (when *assumptions* (some-turns-away letters #'look 0.1d0)))) only-positive))
-    (and (> good 0) (= bad 0))))
+        (lambda () (look) (unless only-positive (some-turns-away letters #'look 10) (when *assumptions* (some-turns-away letters #'look 0.1d0)))) only-positive))))
 ; Where the letters have their values now; unknown where there are no numbers.
 (defun fits-beside (number-of distances value f x at side &aux (sign (if (eq side '$minus) -1 1)) (turns (goes-round f x (place-beside at sign 1d-4))))
   (flet ((values-at (distances)
@@ -237,8 +234,8 @@
         ((and (is-call term 'mexpt) (alike1 (cadr term) base) (is-rational (caddr term))) (fraction-from (caddr term)))
         (t 0)))
 
-(defun is-series (series f x at order only-positive)
-  (let ((good 0) (bad 0) (rest (difference f series)) (power (power-of-rest series x at order)))
+(defun is-series (series f x at order only-positive &aux (rest (difference f series)) (power (power-of-rest series x at order)))
+  (if-always tell
     (at-points (other-letters x f at) (if only-positive 3 8)
       (lambda ()
         (dolist (side '(1 -1))
@@ -246,9 +243,8 @@
                    (let ((errors (loop for h in (list distance (/ distance 2)) for p = (place-beside at side h)
                                        collect (and p (with-value (x p) (funcall number-of rest))))))
                      (if (member nil errors) 'unknown (< (abs (second errors)) (max least (* (abs (first errors)) 1.3d0 (expt 0.5d0 power))))))))
-            (case (or (fades 0.02d0 'number-at 1d-11) (fades 1d-3 'sure-number-at 0)) ((t) (incf good)) ((nil) (incf bad))))))
-      only-positive)
-    (and (> good 0) (= bad 0))))
+            (tell (or (fades 0.02d0 'number-at 1d-11) (fades 1d-3 'sure-number-at 0))))))
+      only-positive)))
 
 (define |Normal| (series)
   (let ((terms (terms-in series)))

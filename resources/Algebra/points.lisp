@@ -295,6 +295,12 @@
                       (funcall function)))
         (loop for v in variables for value in former do (setf (get v 'point) value))))))
 
+; Whether all that it is told is true, as far as that is known, and something is.
+(defmacro if-always (tell &body body)
+  `(let ((is-told nil))
+     (and (block untrue (flet ((,tell (answer) (case answer ((t) (setq is-told t)) ((nil) (return-from untrue nil))))) ,@body) t)
+          is-told)))
+
 ; Of those where a > b few have an a between -1 and 1, or two negative letters, for which 2 a - b may be negative, too.
 (defun enough-points () (if *assumptions* 60 8))
 

@@ -28,11 +28,9 @@
 
 ; Of 1.07^x maxima makes 107^x/100^x, both of which are beyond all numbers where that is none. This is one power of e.
 (defun in-powers-of-e (e)
-  (labels ((join (e)
-             (cond ((atom e) e)
-                   ((is-number-raised e) (raised '$%e (times (call-of '%log (cadr e)) (join (caddr e)))))
-                   (t (with-parts #'join e)))))
-    (if (has-number-raised e) (join (with-powers-inside e)) e)))
+  (if (not (has-number-raised e)) e
+      (by-rule (lambda (e) (when (is-number-raised e) (raised '$%e (times (call-of '%log (cadr e)) (in-powers-of-e (caddr e))))))
+               (with-powers-inside e))))
 
 ; As far as one can see where the letters are some numbers. ln(x^2) = a has a negative solution, too.
 (defun are-all (solutions equation x letters)
@@ -96,13 +94,11 @@
 
 ; What has a sign is positive or negative: sign(x) |x|^(1/3) = -2, as a real root is written, is solved for both.
 (defun from-signs (equation x)
-  (let ((sign (sign-in equation x)))
+  (let ((sign (part-with equation x '%signum)))
     (when sign
       (loop for value in '(1 -1)
             for rest = (put-letter sign value (put-letter (list '(mabs simp) (cadr sign)) (times value (cadr sign)) (difference-of equation)))
             append (let ((found (and (involves rest x) (from-formulas (list '(mequal simp) (resimplify rest) 0) x)))) (and (listp found) found))))))
-(defun sign-in (e x)
-  (cond ((or (atom e) (freeof x e)) nil) ((is-call e '%signum) e) (t (some (lambda (part) (sign-in part x)) (cdr e)))))
 
 ; Half of all lies below the m that one of the pieces of F(m) = 1/2 has. Where one of them solves the equation as a whole, no list
 ; of solutions does.
@@ -131,10 +127,8 @@
          (let* ((power (raised value (divided 1 exponent))) (other (plain (attempted '$radcan power)))) (if (and other (are-same power other)) other power)))
         ((not (eql value 0)) (undone-power (divided 1 value) (difference exponent))))) ; 1/sqrt(x) is never 0
 (defun powers-to-undo (e x)
-  (cond ((or (atom e) (freeof x e)) nil)
-        ((is-call e '%log) (list e))
-        ((and (is-call e 'mexpt) (freeof x (caddr e)) (or (variables-in (caddr e)) (is-radical e))) (list e))
-        (t (mapcan (lambda (part) (powers-to-undo part x)) (cdr e)))))
+  (flet ((has-one-value (e) (or (is-call e '%log) (and (is-call e 'mexpt) (freeof x (caddr e)) (or (variables-in (caddr e)) (is-radical e))))))
+    (parts-where (lambda (e) (and (involves e x) (has-one-value e))) e)))
 
 (defvar *needs-all* nil "Whether a solution more would change the answer.")
 (defun need-all-solutions () (when *needs-all* (refuse "unsure")))
@@ -148,9 +142,8 @@
           found))))
 (defun in-exponentials (equation)
   (or (and (has-noun equation '%sinh '%cosh '%tanh '%sech '%csch '%coth) (attempted '$exponentialize equation)) equation))
-(defun has-angle (e x) (has-call-with x e '%sin '%cos '%tan '%cot '%sec '%csc '%bessel_j '%bessel_y))
-(defun has-call-with (x e &rest heads)
-  (and (consp e) (or (and (member (caar e) heads) (involves e x)) (some (lambda (part) (apply 'has-call-with x part heads)) (cdr e)))))
+(defun has-angle (e x) (calls-with e x '%sin '%cos '%tan '%cot '%sec '%csc '%bessel_j '%bessel_y))
+(defun calls-with (e x &rest heads) (parts-where (lambda (e) (and (member (caar e) heads) (involves e x))) e))
 
 ; Powers whose exponents hold the unknown, and nothing else beside them that does: k (1 + p)^t = 2 k. Two terms that
 ; make 0 are such sides, too, also above a line.
@@ -241,10 +234,7 @@
       (%tan (unless (is-zero (plus 1 (raised value 2))) (list (plus (call-of '%atan value) (divided turn 2))))) ; I has no angle
       (%cosh (let ((size (call-of '%acosh value))) (list size (times -1 size))))
       (mabs (list value (times -1 value))))))
-(defun angles-in (e x)
-  (cond ((or (atom e) (freeof x e)) nil)
-        ((is-call e '%sin '%cos '%tan '%cot '%sec '%csc '%cosh 'mabs) (list e))
-        (t (mapcan (lambda (part) (angles-in part x)) (cdr e)))))
+(defun angles-in (e x) (calls-with e x '%sin '%cos '%tan '%cot '%sec '%csc '%cosh 'mabs))
 
 ; Maxima solves sin(x) = tan(x) by sines and cosines alone.
 (defun in-sines (e)
@@ -286,16 +276,13 @@
                                      ($num ($ratsimp (difference (raised root degree) base))) root))))
     (and rest (null (base-of-radical rest x)) rest)))
 (defun is-radical (e) (and (is-call e 'mexpt) (is-call (caddr e) 'rat)))
-(defun base-of-radical (e x)
-  (cond ((or (atom e) (freeof x e)) nil) ((is-radical e) (cadr e)) (t (some (lambda (part) (base-of-radical part x)) (cdr e)))))
+(defun base-of-radical (e x) (cadr (car (parts-where (lambda (e) (and (is-radical e) (involves e x))) e))))
 (defun degree-of-radicals (e base)
   (cond ((atom e) 1)
         ((and (is-radical e) (alike1 (cadr e) base)) (caddr (caddr e)))
         (t (reduce 'lcm (mapcar (lambda (part) (degree-of-radicals part base)) (cdr e))))))
 (defun with-letter-for-radicals (e base root degree)
-  (cond ((atom e) e)
-        ((and (is-radical e) (alike1 (cadr e) base)) (raised root (* degree (fraction-from (caddr e)))))
-        (t (with-parts (lambda (part) (with-letter-for-radicals part base root degree)) e))))
+  (by-rule (lambda (e) (when (and (is-radical e) (alike1 (cadr e) base)) (raised root (* degree (fraction-from (caddr e)))))) e))
 
 (defun period-constants (e &optional found)
   (cond ((atom e) (if (and (symbolp e) e (> (length (symbol-name e)) 2) (string= "$%Z" (subseq (symbol-name e) 0 3))) (adjoin e found) found))
@@ -339,13 +326,11 @@
   (dolist (constant (period-constants value) value)
     (when (does-nothing constant value) (setq value (maxima-substitute 0 constant value)))))
 (defun does-nothing (constant value)
-  (let ((same 0) (other 0))
+  (if-always tell
     (at-points (variables-in value) 8
       (lambda ()
         (let ((numbers (loop for i in '(0d0 1d0 2d0) collect (with-value (constant i) (real-at value)))))
-          (unless (member nil numbers)
-            (if (every (lambda (number) (is-near (car numbers) number)) numbers) (incf same) (incf other))))))
-    (and (> same 0) (= other 0))))
+          (unless (member nil numbers) (tell (every (lambda (number) (is-near (car numbers) number)) numbers))))))))
 (defun period-sum (rest step)
   (when (let ((sign (real-at step))) (and sign (< sign 0))) (setq step (times -1 step)))
   (plus rest (times step '$%z1)))

@@ -93,7 +93,7 @@
     (loop for factor in (factors-in product)
           when (and (some (lambda (u) (involves factor u)) unknowns)
                     (not (is-power-of-e factor))
-                    (not (and (is-call factor 'mexpt) (is-rational (caddr factor)) (< (fraction-from (caddr factor)) 0))))
+                    (not (is-negative-power factor)))
             collect factor)))
 
 (defun are-linear (functions unknowns)
