@@ -42,7 +42,7 @@
 (defun from-formulas (equation x)
   (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
     (flet ((solutions-of (e) (or (from-signs e x) (from-cases e x) (from-common-power e x) (from-power e x) (from-logarithms (in-exponentials e) x) (from-factors e x) (from-solve e x) (from-exponentials e x)
-                                 (from-angle e x) (from-poly-solve e x))))
+                                 (from-angle e x) (and (cdr (variables-in e)) (from-line-and-power e x)) (from-poly-solve e x))))
       (cond ((and (null (cdr (variables-in equation))) (has-low-powers scaled x) (from-polynomial scaled x (number-of unit))))
             ((has-low-powers equation x) (solutions-of equation))
             ((has-low-powers scaled x)
@@ -91,6 +91,24 @@
          (found (and (every (lambda (factor) (< (size-of factor) size)) factors)
                      (mapcar (lambda (factor) (from-formulas (list '(mequal simp) factor 0) x)) factors))))
     (and (every 'consp found) (apply 'append found))))
+
+; A line meets a power, as in i + s e^(v/n) = (u - v)/r for a diode: a x + b + c e^(r x) = 0 has a solution with Lambert's function.
+; In 2 x ln(x) = c the logarithm stands for x.
+(defun from-line-and-power (equation x &aux (difference (difference-of equation)))
+  (flet ((part-with (test) (find-if (lambda (e) (involves e x)) (parts-where test difference)))
+         (slope-of-line (e) (let ((slope (plain (attempted '$ratsimp ($diff e x))))) (and slope (freeof x slope) (not (eql slope 0)) slope)))
+         (meeting (a b c r) (difference (divided b (times -1 a)) (divided (call-of '%lambert_w (times (divided (times r c) a) (raised '$%e (divided (times -1 r b) a)))) r))))
+    (let* ((power (part-with 'is-power-of-e)) (r (and power (slope-of-line (caddr power))))
+           (logarithm (part-with (lambda (e) (is-call e '%log)))) (k (and logarithm (slope-of-line (cadr logarithm)))))
+      (cond (r (let* ((letter (letter-for (list power))) (size (raised '$%e (maxima-substitute 0 x (caddr power)))) (whole ($expand (put-letter power letter difference)))
+                      (c ($ratcoef whole letter)) (line (maxima-substitute 0 letter whole)))
+                 (cond ((not (is-nothing (difference whole (plus line (times c letter))))) nil)
+                       ((and (freeof x c) (slope-of-line line)) (list (meeting (slope-of-line line) (maxima-substitute 0 x line) (times c size) r)))
+                       ((and (freeof x line) (slope-of-line c)) (list (meeting (slope-of-line c) (maxima-substitute 0 x c) (divided line size) (times -1 r)))))))
+            ((and k (null power) (eql (maxima-substitute 0 x (cadr logarithm)) 0))
+             (let ((letter (letter-for (list logarithm))))
+               (mapcar (lambda (value) (divided (raised '$%e value) k))
+                       (from-line-and-power (list '(mequal simp) (maxima-substitute (divided (raised '$%e letter) k) x (put-letter logarithm letter difference)) 0) letter))))))))
 
 ; What has a sign is positive or negative: sign(x) |x|^(1/3) = -2, as a real root is written, is solved for both.
 (defun from-signs (equation x)
