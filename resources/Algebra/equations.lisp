@@ -248,11 +248,11 @@
            (some (lambda (part) (apply 'takes-part part is-meant heads)) tree))))
 (defun stands-in (part tree) (or (equal part tree) (and (consp tree) (some (lambda (other) (stands-in part other)) tree))))
 
-; A single unknown is a complex x + I y where its own conjugate or part is taken: z + 2 conjugate(z) = 3 + I.
+; A single unknown is a complex x + I y where its own conjugate or part is taken, as in z + 2 conjugate(z) = 3 + I, or its size beside I.
 (defun evaluate-equations (tree)
   (destructuring-bind (head *asked* &optional unknown &rest conditions) tree
     (let ((letter (cond ((null unknown) (only-letter-in *asked*)) ((and (consp unknown) (null (cddr unknown))) (cadr unknown)) (t unknown))))
-      (if (and letter (every 'consp conditions) (takes-part *asked* (lambda (x) (equal x letter))))
+      (if (and letter (every 'consp conditions) (takes-part *asked* (lambda (x) (equal x letter)) (when (stands-in '|I| *asked*) '|Abs|)))
           (make-list-of
             (loop for value in (complex-solutions head letter *asked* conditions) for solution = (solution-of (evaluate letter) value)
                   collect (if (consp unknown) (make-list-of (list solution)) solution)))
