@@ -50,7 +50,7 @@
   (if (notany 'is-matrix factors)
       (let ((lists (remove-if-not 'is-list factors)))
         (when (and (cdr lists) (notevery (lambda (list) (= (length list) (length (car lists)))) (cdr lists))) (refuse "shapes"))
-        (numbers-together (logs-together (simplified 'mtimes factors))))
+        (numbers-together (simplified 'mtimes factors)))
       (let ((lists (remove-if-not 'is-list factors)))
         (times (product-of-all (remove-if 'is-list factors)) (product-of-all-lists lists)))))
 ; A list before a matrix of several rows is a row, and behind that its v^T a column, as in v A v^T.
@@ -169,17 +169,6 @@
                     (number-of fraction)
                     quotient))
               quotient)))))
-; n ln(n)/ln(2) is 24 for n = 8.
-(defun logs-together (product)
-  (flet ((is-log (e) (and (is-call e '%log) (is-rational (cadr e)))))
-    (let* ((factors (and (is-call product 'mtimes) (cdr product)))
-           (below (remove-if-not (lambda (e) (and (is-call e 'mexpt) (eql (caddr e) -1) (is-log (cadr e)))) factors)))
-      (dolist (above (and below (remove-if-not #'is-log factors)) product)
-        (dolist (divisor below)
-          (let ((quotient (quotient-of-logs (cadr above) (cadr (cadr divisor)))))
-            (when (is-rational quotient)
-              (return-from logs-together
-                (logs-together (product-of-all (cons quotient (remove above (remove divisor factors)))))))))))))
 (define |Log10| (x) (quotient-of-logs x 10))
 (define |Log2| (x) (quotient-of-logs x 2))
 (define |ArcTan| (x &optional (y nil both)) (if both (call-of '$atan2 y x) (call-of '%atan x)))
