@@ -333,11 +333,8 @@
   (if (member at '($inf $minf))
       (by-letters (lambda (e) (and (is-radical e) (freeof x e))) (lambda (f) (attempted '$limit f x at '$minus)) (branch-far-out f x at)) ; sqrt(4 - a^2) is real
       (let ((value (attempt (maxima-substitute at x (piece-at f x at)))))
-        (if (and value (or (variables-in at) (has-number-everywhere value))) value
+        (if (and value (or (variables-in value) (number-at value))) value
             (attempted '$limit (if (has-known-turns f x) (branch-beside f x at (if (eq side '$minus) -1 1)) f) x at side)))))
-(defun has-number-everywhere (e) ; which 0^a has not
-  (at-points (variables-in e) 8 (lambda () (unless (number-at e) (return-from has-number-everywhere nil))))
-  t)
 (defun difference-at-ends (whole x from to)
   (let ((a (end-value whole x from '$plus)) (b (end-value whole x to '$minus)))
     (and a b (difference b a))))
@@ -469,7 +466,7 @@
 (defun integral-with-letters (f x from to &aux (f (with-cosine-for-sine (with-roots-of-squares f) x from to)) (only-positive (eq *is-generic* t)))
   (multiple-value-bind (value is-for-all) (let ((*is-generic* t)) (integral-that-agrees f x from to only-positive))
     (unless (or is-for-all *is-generic*)
-      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to) (integral-of-smooth f x from to)
+      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (judged value f x from to t)))))))
     (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
 
@@ -536,17 +533,6 @@
     (cond (place (let ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0)))))) (integral-for-all f x from to)))
           ((and is-endless (not is-slow)) (refuse "diverges")))))
 
-; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
-; is, needs none.
-(defun integral-of-smooth (f x from to)
-  (let ((whole (and (is-smooth f) (equal (variables-in f) (list x)) (known-antiderivative f x))))
-    (when (and whole (is-smooth whole))
-      (let ((value (difference-at-ends whole x from to))) (and value (not (has-noun value '%limit)) (notany (lambda (end) (involves value end)) '($inf $minf $ind $und)) value)))))
-(defun is-smooth (e)
-  (cond ((or (atom e) (not (has-variables e))) t)
-        ((is-call e 'mexpt) (and (or (eq (cadr e) '$%e) (typep (caddr e) '(integer 0))) (every 'is-smooth (cdr e))))
-        ((is-call e 'mplus 'mtimes '%erf '%sin '%cos) (every 'is-smooth (cdr e)))))
-
 ; sqrt(1 - sin(x)^2) is |cos(x)|, and sqrt(a^2 + 2 a x + x^2) the root of (a + x)^2, so that people are asked for the sign of a + x.
 (defun with-roots-of-squares (e)
   (flet ((is-square (factor) (or (is-rational factor) (and (is-call factor 'mexpt) (integerp (caddr factor)) (evenp (caddr factor)))))
@@ -562,14 +548,12 @@
              (if (every #'is-square (factors-in product)) (product-of-all (mapcar #'root (factors-in product))) e)))
           (t (with-parts 'with-roots-of-squares e)))))
 
-; That of b is 0 or pi.
-(defun has-open-angle (e) (parts-where (lambda (e) (and (is-call e '$atan2 '%atan2) (eql (cadr e) 0))) e))
 ; One that is real in all its parts comes before any other, and one that holds for all letters, as the second value tells, before one for positive ones.
 (defun integral-that-agrees (f x from to &optional only-positive &aux (found nil) (best 0))
   (in-time
     (dolist (candidate (integral-candidates f x from to))
       (let* ((notes *notes*) (value (unwind-protect (attempt (funcall candidate)) (clearsign)))
-             (verdict (and value (not (has-noun value '%integrate '%limit '%at)) (not (has-open-angle value)) (judged value f x from to only-positive)))
+             (verdict (and value (not (has-noun value '%integrate '%limit '%at)) (judged value f x from to only-positive)))
              (worth (cond ((null verdict) 0) ((eq verdict 'positive) 1) ((and (involves value '$%i) (not (involves f '$%i))) 2) (t 3))))
         (if (> worth best) (setq found value best worth) (setq *notes* notes))
         (when (= best 3) (return)))))
