@@ -94,7 +94,7 @@
                              (clearsign)))))
          (has-none (is-no-limit value)))
     (cond (has-none (setq value (limit-by-slopes f x at)))
-          ((or (null value) (has-noun value '%limit)) (setq value (limit-by-series f x at side))))
+          ((has-noun value '%limit) (setq value nil)))
     (cond ((and value (not (is-no-limit value)) (is-limit value f x at side *is-generic*)) value)
           ((and (or has-none (member value '($inf $minf))) (limit-between f x at side)))
           (*is-generic* nil)
@@ -162,10 +162,6 @@
             do (setq above (slope-of above x) below (slope-of below x))
             while (and above below (not (eql below 0)))
             thereis (attempt (plain (maxima-substitute at x (divided above below))))))))
-(defun limit-by-series (f x at side)
-  (declare (ignore side))
-  (let ((s (attempted '$tlimit f x at))) (and s (not (has-noun s '%limit)) (plain s))))
-
 ; Beside 10^-12 abs(x)/x a number such as 10^-6 is large.
 (defun number-before (f) (if (and (is-call f 'mtimes) (is-rational (cadr f))) (cadr f) 1))
 (defun is-limit (value f x at side only-positive)
