@@ -90,15 +90,9 @@
 ; negative k.
 (defun is-solution-of-differential (rule name value x)
   (let ((share (share-that-solves rule name value x)))
-    (when (or (< 0 share 1) (and (= share 1) (or (ends-later rule name value x) (< (share-that-solves rule name (with-negative-constants value) x :only-positive nil) 1))))
+    (when (or (< 0 share 1) (and (= share 1) (< (share-that-solves rule name (with-negative-constants value) x :only-positive nil) 1)))
       (note "conditional"))
     (> share 0)))
-; The vessel may take 40 seconds.
-(defun ends-later (rule name value x)
-  (let ((put (and (can-jump rule) (attempt (with-function rule name value x)))))
-    (and put (loop for size in '(10 100 1000)
-                   thereis (let ((later (maxima-substitute (times size x) x put)))
-                             (eq 'no (compare-values (cadr later) (caddr later) :tolerance 1d-6 :only-positive t)))))))
 (defun share-that-solves (rule name value x &key (only-positive t))
   (let ((put (attempt (with-function rule name value x))))
     (multiple-value-bind (answer share) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive only-positive))
@@ -417,7 +411,7 @@
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
         (dolist (found (stable-sort (mapcan #'with-roots-together (mapcar #'with-constants solutions)) '> :key #'share) (refuse "unsolved"))
           (let ((final (simplest (by-letters (lambda (e) (and (is-radical e) (freeof x e) (has-variables e))) (lambda (e) (simplest e :deep t)) (with-turned-radicals (without-idle-periods found) x)))))
-            (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
+            (when (and (is-solution-of-differential rule name final x)
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
               (return final))))))))
 
@@ -431,16 +425,6 @@
                     (times (plus (call-of '%cos angle) (times '$%i (call-of '%sin angle))) (raised (difference (cadr e)) (caddr e))))))))
     (let ((real (and (involves e '$%i) ($expand (by-rule #'turned e)))))
       (if (and real (not (involves real '$%i))) real e))))
-
-; y' = sqrt(y) has solutions that fall until they touch the axis, and solve it only from there on.
-(defun holds-where-given (rule conditions name value x)
-  (let ((put (with-function rule name value x)))
-    (every (lambda (call)
-             (let ((sides (mapcar (lambda (side) (attempt (maxima-substitute (cadr call) x side))) (cdr put))))
-               (or (some 'null sides)
-                   (multiple-value-bind (answer share) (compare-values (car sides) (cadr sides) :tolerance 1d-6 :only-positive t)
-                     (or (not (eq answer 'no)) (> share 0))))))
-           (unknown-calls (make-list-of conditions) (list name)))))
 
 ; Linear systems, by Laplace transforms of functions of which maxima knows nothing yet.
 (defun solve-differentials (rules conditions names x)
