@@ -125,11 +125,10 @@
     (and (notany 'null values) values)))
 
 ; One equation gives an unknown by the others, which then have one equation less. The first to be taken is one that
-; gives it by a single value, best as it stands: y = sqrt(k). An inverse of a sine or a cosine would be one of many.
+; gives it by a single value. An inverse of a sine or a cosine would be one of many.
 (defun eliminated (equations unknowns) (or (eliminated-by equations unknowns 1) (eliminated-by equations unknowns 99)))
-(defun gives-one (equation unknowns) (some (lambda (u) (is-explicit equation u)) unknowns))
 (defun eliminated-by (equations unknowns most)
-  (dolist (equation (stable-sort (copy-list equations) (lambda (a b) (and (gives-one a unknowns) (not (gives-one b unknowns))))))
+  (dolist (equation equations)
     (dolist (unknown unknowns)
       (let ((solved (and (involves equation unknown) (not (has-angle equation unknown)) (attempted '$solve equation unknown))))
         (when (and solved (<= 1 (length (cdr solved)) most) (every (lambda (s) (is-explicit s unknown)) (cdr solved)) (cdr equations) (cdr unknowns))
