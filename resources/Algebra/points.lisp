@@ -271,7 +271,7 @@
 ; all signs beside each other: sqrt(a b c d) is sqrt(a) sqrt(b c d) but where both a and b c d are negative. All others are by chance, as
 ; also where the assumptions hold for no positive ones. What is said to be a whole number is one.
 (defun at-points (letters count function &optional only-positive &aux (variables (with-bound-letters letters)))
-  (let* ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0)
+  (let* ((*seed* 4711) (tries 0) (done 0)
          (half (ceiling count 2)) (patterns (1- (expt 2 (min 5 (length variables)))))
          (count (if (or only-positive (< count 8)) count (max count (+ half patterns))))
          (are-whole (mapcar (lambda (v) (attempted '$featurep v '$integer)) variables))
@@ -281,19 +281,18 @@
                    ((or only-positive (< done half)))
                    ((nthcdr 5 variables) (< (next-random) 0.5d0))
                    (t (not (logbitp i (1+ (mod (- tries 1 half) patterns))))))))
-      (unwind-protect
-           (loop while (and (< done count) (< tries (* 20 count)))
-                 do (incf tries)
-                    (dolist (v variables) (setf (get v 'point) nil)) ; where a + b > 0, b lies above -a, and a anywhere
-                    (loop for v in variables for is-whole in are-whole for own in ends for i from 0
-                          for (low high) = (numbers-between own)
-                          do (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
-                               (setf (get v 'point) (put-between (* size (if (is-positive i) 1 -1)) low high))
-                               (when is-whole (setf (get v 'point) (fround (get v 'point))))))
-                    (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
-                      (incf done)
-                      (funcall function)))
-        (loop for v in variables for value in former do (setf (get v 'point) value))))))
+      (loop while (and (< done count) (< tries (* 20 count)))
+            do (incf tries)
+               (at-values variables (mapcar (constantly nil) variables) ; where a + b > 0, b lies above -a, and a anywhere
+                 (lambda ()
+                   (loop for v in variables for is-whole in are-whole for own in ends for i from 0
+                         for (low high) = (numbers-between own)
+                         do (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
+                              (setf (get v 'point) (put-between (* size (if (is-positive i) 1 -1)) low high))
+                              (when is-whole (setf (get v 'point) (fround (get v 'point))))))
+                   (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
+                     (incf done)
+                     (funcall function))))))))
 
 ; Whether all that it is told is true, as far as that is known, and something is.
 (defmacro if-always (tell &body body)
