@@ -29,14 +29,14 @@
 
 ; Error functions of i x and (1 + i) x are Erfi(x) and Fresnel's integrals, which are real.
 (defun with-fresnel (e)
-  (if (atom e) e
-      (let* ((parts (mapcar 'with-fresnel (cdr e))) (real (and (is-call e '%erf) (attempted '$realpart (car parts)))) (imaginary (and real ($imagpart (car parts))))
-             (unit (cond ((null real) nil) ((is-zero (difference imaginary real)) '$%i) ((is-zero (plus imaginary real)) (difference '$%i)))))
-        (cond ((eql real 0) (times '$%i (call-of '%erfi imaginary)))
-              (unit
-               (let ((x (divided (times 2 real) (raised '$%pi '((rat simp) 1 2)))))
-                 (times (plus 1 unit) (difference (call-of '%fresnel_c x) (times unit (call-of '%fresnel_s x))))))
-              (t (simplifya (cons (list (caar e)) parts) nil))))))
+  (flet ((real-integral (e)
+           (let* ((real (and (is-call e '%erf) (attempted '$realpart (cadr e)))) (imaginary (and real ($imagpart (cadr e))))
+                  (unit (cond ((null real) nil) ((is-zero (difference imaginary real)) '$%i) ((is-zero (plus imaginary real)) (difference '$%i)))))
+             (cond ((eql real 0) (times '$%i (call-of '%erfi imaginary)))
+                   (unit
+                    (let ((x (divided (times 2 real) (raised '$%pi '((rat simp) 1 2)))))
+                      (times (plus 1 unit) (difference (call-of '%fresnel_c x) (times unit (call-of '%fresnel_s x))))))))))
+    (by-rule #'real-integral e)))
 ; Of a polylogarithm no real part is known.
 (defun real-form (e)
   (let ((real (and (involves e '$%i) (attempted '$realpart (with-fresnel e))))) (if (and real (not (has-noun real '%realpart '%imagpart))) (simplest real) e)))
@@ -175,16 +175,12 @@
 
 ; What the function makes of e where letters stand for some of its parts, a positive one for a root; and whether there are any.
 (defun by-letters (is-part function e &aux (parts nil))
-  (labels ((letter (part)
-             (let ((letter (letter-for (list part))))
-               (when (is-radical part) (attempted '$assume (call-of 'mgreaterp letter 0)))
-               (push (cons part letter) parts)
-               letter))
-           (put (e)
-             (cond ((or (atom e) (is-rational e)) e)
-                   ((funcall is-part e) (or (cdr (assoc e parts :test 'alike1)) (letter e)))
-                   (t (with-parts #'put e)))))
-    (let ((found (funcall function (put e))))
+  (flet ((letter (part)
+           (let ((letter (letter-for (list part))))
+             (when (is-radical part) (attempted '$assume (call-of 'mgreaterp letter 0)))
+             (push (cons part letter) parts)
+             letter)))
+    (let ((found (funcall function (by-rule (lambda (e) (cond ((is-rational e) e) ((funcall is-part e) (or (cdr (assoc e parts :test 'alike1)) (letter e))))) e))))
       (loop for (part . letter) in parts do (setq found (maxima-substitute part letter found)))
       (values found parts))))
 ; Maxima knows more of x e^(-a x) than of x e^(-(3 + 2 sqrt(2)) x).

@@ -256,15 +256,14 @@
 
 ; Maxima solves sin(x) = tan(x) by sines and cosines alone.
 (defun in-sines (e)
-  (if (atom e) e
-      (let ((parts (mapcar 'in-sines (cdr e))))
-        (flet ((of (function) (call-of function (car parts))))
-          (case (caar e)
-            (%tan (divided (of '%sin) (of '%cos)))
-            (%cot (divided (of '%cos) (of '%sin)))
-            (%sec (divided 1 (of '%cos)))
-            (%csc (divided 1 (of '%sin)))
-            (t (simplifya (cons (list (caar e)) parts) nil)))))))
+  (by-rule (lambda (e)
+             (flet ((of (function) (call-of function (in-sines (cadr e)))))
+               (case (caar e)
+                 (%tan (divided (of '%sin) (of '%cos)))
+                 (%cot (divided (of '%cos) (of '%sin)))
+                 (%sec (divided 1 (of '%cos)))
+                 (%csc (divided 1 (of '%sin))))))
+           e))
 ; Maxima's own way takes minutes for x sqrt(4 - x) = 2, which is a cubic equation without its root, and finds nothing for the
 ; sqrt((1 + 4 z^2 r^2)/((1 - r^2)^2 + 4 z^2 r^2)) = 1/10 of a spring below a machine.
 (defun from-poly-solve (equation x)

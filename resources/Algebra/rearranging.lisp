@@ -42,17 +42,14 @@
              (is-open (case operator (mtimes (member 0 arguments)) (mexpt (or (eql (car arguments) 1) (eql (cadr arguments) 0))))))
         (if (or is-open (member value '($und $ind))) (refuse "failed") value))))
 
+(defun need-one-length (lists) (when (cdr (remove-duplicates lists :key 'length)) (refuse "shapes")))
 (define |Plus| (&rest terms)
-  (let ((lists (remove-if-not 'is-list terms)))
-    (when (and (cdr lists) (notevery (lambda (list) (= (length list) (length (car lists)))) (cdr lists))) (refuse "shapes"))
-    (numbers-together (simplified 'mplus terms))))
+  (need-one-length (remove-if-not 'is-list terms))
+  (numbers-together (simplified 'mplus terms)))
 (define |Times| (&rest factors)
-  (if (notany 'is-matrix factors)
-      (let ((lists (remove-if-not 'is-list factors)))
-        (when (and (cdr lists) (notevery (lambda (list) (= (length list) (length (car lists)))) (cdr lists))) (refuse "shapes"))
-        (numbers-together (simplified 'mtimes factors)))
-      (let ((lists (remove-if-not 'is-list factors)))
-        (times (product-of-all (remove-if 'is-list factors)) (product-of-all-lists lists)))))
+  (let ((lists (remove-if-not 'is-list factors)))
+    (cond ((some 'is-matrix lists) (times (product-of-all (remove-if 'is-list factors)) (product-of-all-lists lists)))
+          (t (need-one-length lists) (numbers-together (simplified 'mtimes factors))))))
 ; A list before a matrix of several rows is a row, and behind that its v^T a column, as in v A v^T.
 (defun product-of-all-lists (lists &aux is-row)
   (reduce (lambda (a b)
@@ -100,9 +97,7 @@
        (let ((value (times (raised '$%i (cadr exponent)) (raised (times -1 base) exponent))))
          (unless (eq (compare-values value (list '(mexpt simp) base exponent)) 'no) value))))
 (defun with-imaginary-roots (e)
-  (if (or (atom e) (is-call e 'rat)) e
-      (let ((parts (mapcar 'with-imaginary-roots (cdr e))))
-        (or (and (is-call e 'mexpt) (apply 'imaginary-root parts)) (simplifya (cons (list (caar e)) parts) nil)))))
+  (by-rule (lambda (e) (when (is-call e 'mexpt) (imaginary-root (with-imaginary-roots (cadr e)) (caddr e)))) e))
 ; One with millions of digits stays a power, whose decimals are found without them.
 (defun is-endless (base exponent)
   (and (is-rational base) (integerp exponent)
@@ -234,9 +229,7 @@
   (when (and (is-call a 'rat) (integerp b) (/= (abs b) 1) (= (cl:gcd (caddr a) b) 1)) (note "inverse" (list '|PowerMod| (caddr a) -1 b)))
   (if (and (is-rational a) (is-rational b)) (number-of (mod (fraction-from a) (fraction-from b))) (call-of '$mod a b)))
 (setf (get '$mod 'head) '|Mod|)
-(define |Quotient| (a b)
-  (when (eql b 0) (refuse "division"))
-  (if (and (is-rational a) (is-rational b)) (floor (fraction-from a) (fraction-from b)) (call-of '$floor (divided a b))))
+(define |Quotient| (a b) (call-of '$floor (divided a b)))
 (define |Beta| (a b)
   (if (and (is-rational a) (is-rational b))
       (simplest (divided (times (call-of '%gamma a) (call-of '%gamma b)) (call-of '%gamma (plus a b))))
@@ -320,11 +313,9 @@
 (defun $in_parts (expression) (and (involves expression '$%i) ($trigreduce ($rectform expression))))
 
 ; The root of x^2 - 6 x + 9 is |x - 3|.
-(defun $with_factored_roots (e) (let ((other (with-factored-roots e))) (unless (alike1 e other) other)))
-(defun with-factored-roots (e)
-  (cond ((atom e) e)
-        ((and (is-radical e) (is-call (cadr e) 'mplus)) ($with_real_roots (raised ($factor (cadr e)) (caddr e))))
-        (t (cons (car e) (mapcar 'with-factored-roots (cdr e))))))
+(defun $with_factored_roots (e)
+  (let ((other (by-rule (lambda (e) (when (and (is-radical e) (is-call (cadr e) 'mplus)) ($with_real_roots (raised ($factor (cadr e)) (caddr e))))) e)))
+    (unless (alike1 e other) other)))
 
 ; Gamma(a + 1)/Gamma(a) is a, as (n + 1)!/n! is n + 1.
 (defun $by_factorials (expression)
