@@ -184,6 +184,7 @@
 ; The parts of which this is true, and none within them.
 (defun parts-where (test e)
   (cond ((atom e) nil) ((funcall test e) (list e)) (t (mapcan (lambda (part) (parts-where test part)) (cdr e)))))
+(defun different-parts (test e) (reverse (remove-duplicates (parts-where test e) :test 'alike1 :from-end t)))
 (defun sum-of-all (terms) (simplifya (cons '(mplus) terms) nil))
 (defun product-of-all (factors) (simplifya (cons '(mtimes) factors) nil))
 (defun plus (&rest terms) (sum-of-all terms))

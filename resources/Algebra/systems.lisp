@@ -56,8 +56,7 @@
   (let ((letters (set-difference (variables-in (make-list-of equations)) unknowns)) (*notes* nil) (*has-decimals* nil))
     (loop for letter in letters for number from 3 by 2
           do (setq equations (mapcar (lambda (e) (maxima-substitute number letter e)) equations)))
-    (let ((outcome (in-time (catch 'refused (list 'found (if letters (solve-system equations unknowns) (with-decimal-ones solutions equations unknowns)))))))
-      (if (eq (car outcome) 'found) (length (cadr outcome)) 0))))
+    (length (in-time (unless-refused (if letters (solve-system equations unknowns) (with-decimal-ones solutions equations unknowns)))))))
 (defun with-decimal-ones (solutions equations unknowns)
   (let ((known (mapcar (lambda (values) (mapcar 'sure-real-at values)) solutions)))
     (append solutions
