@@ -371,8 +371,9 @@
     (simplest ($trigreduce ($expand sum)) :ways '($trigsimp $ratsimp $expand))))
 (defun determinant-of (rows) ($determinant (cons '($matrix simp) (mapcar 'make-list-of rows))))
 
+(defun is-open-constant (e) (and (symbolp e) (not (get e 'head)) (index-of-constant e)))
 (defun constants-in (e &optional found)
-  (cond ((and (symbolp e) e (not (get e 'head)) (constant-index e)) (adjoin e found))
+  (cond ((is-open-constant e) (adjoin e found))
         ((atom e) found)
         (t (dolist (part (cdr e) found) (setq found (constants-in part found))))))
 

@@ -43,15 +43,7 @@
        (or (let ((value (number-at e))) (and value (< (abs value) (* share (magnitude-of e))))) ; 1000! is just too large
            (some (lambda (part) (loses-digits part share)) (cdr e)))))
 ; Far out, where 1 + 1/x takes many digits.
-(defun long-number-at (expression)
-  (let* ((digits 200) ($fpprec digits))
-    (fpprec1 nil digits)
-    (unwind-protect
-         (attempt
-           (and (number-at expression)
-                (let ((points (mapcar (lambda (v) (cons v ($bfloat (get v 'point)))) (variables-in expression))))
-                  (number-at ($float ($bfloat (sublis points expression)))))))
-      (fpprec1 nil 16))))
+(defun long-number-at (e) (and (number-at e) (number-at (attempt ($float (with-many-digits e (points-of e) 200))))))
 (defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
 (defun with-points (e) (sublis (points-of e) e))
 ; What its letters are there, also those for any number.
@@ -90,7 +82,7 @@
          (or (get e 'point)
              (case e
                ($%pi pi-number) ($%e e-number) ($%i #c(0d0 1d0)) ($%gamma 0.5772156649015329d0)
-               (t (if (constant-index e) (float (+ 2 (constant-index e)) 1d0) (no-value))))))
+               (t (if (is-open-constant e) (float (+ 2 (mod (index-of-constant e) 5)) 1d0) (no-value)))))) ; any number, so a whole one will do
         ((atom e) (no-value))
         (t (let ((operator (caar e)))
              (case operator
@@ -107,11 +99,6 @@
                         (calculate-other e)))))))))
 (defconstant pi-number 3.141592653589793d0)
 (defconstant e-number 2.718281828459045d0)
-
-; %k1, %z2 and their like stand for any number, so a whole one will do.
-(defun constant-index (symbol)
-  (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
-    (and digits (> (length name) 2) (char= (char name 1) #\%) (mod (parse-integer name :start digits) 5))))
 
 ; Of 2^n 3^-n and 100^n/n! neither factor is a number where n is large: their exponents are added first.
 (defun calculate-product (factors)
@@ -310,8 +297,7 @@
       (funcall function)
       (when letters
         (loop repeat times
-              do (at-values letters (mapcar (lambda (letter) (* (funcall size) (get letter 'point))) letters)
-                            (lambda () (when (every 'holds *assumptions*) (funcall function)))))))
+              do (in-other-sizes letters size function))))
     only-positive))
 (defun small-or-large () (nth (floor (* 6 (next-random))) '(1d-15 1/4 1/2 2 4 1d15)))
 ; sqrt(1 - 8 z^2) is real for z = 1/10.
@@ -325,9 +311,9 @@
   (and (null (cdr signs)) (car signs)))
 
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
-(defun some-turns-away (letters function &optional (times 4))
-  (at-values letters (mapcar (lambda (v) (* times (get v 'point))) letters)
-             (lambda () (when (every 'holds *assumptions*) (funcall function)))))
+(defun some-turns-away (letters function &optional (times 4)) (in-other-sizes letters (constantly times) function))
+(defun in-other-sizes (letters size function)
+  (at-values letters (mapcar (lambda (v) (* (funcall size) (get v 'point))) letters) (lambda () (when (every 'holds *assumptions*) (funcall function)))))
 
 (defun is-near (a b &optional (tolerance 1d-7) (size 0d0)) (<= (abs (- a b)) (* tolerance (max size (abs a) (abs b)))))
 
@@ -362,9 +348,9 @@
 ; Whether they are the same there: what doubles have lost is next to nothing then.
 (defun in-many-digits (a b points distance)
   (let ((size (size-in-bits (with-many-digits (difference a b) points)))) (if size (< size (- (log distance 2) 60)) 'unknown)))
-(defun with-many-digits (e points)
-  (let (($fpprec 100))
-    (fpprec1 nil 100)
+(defun with-many-digits (e points &optional (digits 100))
+  (let (($fpprec digits))
+    (fpprec1 nil digits)
     (unwind-protect (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
       (fpprec1 nil 16))))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
