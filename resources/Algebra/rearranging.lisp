@@ -154,16 +154,11 @@
         (t (numbers-together (call-of '%log x)))))
 ; Whole where it is: log(2, 32) is 5.
 (defun quotient-of-logs (x base)
-  (let ((quotient (divided (logarithm x) (logarithm base))))
-    (if (has-variables quotient) quotient
-        (let ((number (real-at quotient)))
-          (if number
-              (let ((fraction (fraction-from (fraction-of (/ (fround (* number 720720)) 720720)))))
-                (if (and (is-near number fraction 1d-13) (< (denominator fraction) 100)
-                         (equal (raised base (number-of fraction)) x))
-                    (number-of fraction)
-                    quotient))
-              quotient)))))
+  (let* ((quotient (divided (logarithm x) (logarithm base))) (number (and (not (has-variables quotient)) (real-at quotient)))
+         (fraction (and number (fraction-from (fraction-of (/ (fround (* number 720720)) 720720))))))
+    (if (and fraction (is-near number fraction 1d-13) (< (denominator fraction) 100) (equal (raised base (number-of fraction)) x))
+        (number-of fraction)
+        quotient)))
 (define |Log10| (x) (quotient-of-logs x 10))
 (define |Log2| (x) (quotient-of-logs x 2))
 (define |ArcTan| (x &optional (y nil both)) (if both (call-of '$atan2 y x) (call-of '%atan x)))
@@ -405,11 +400,11 @@
   (let ((real (and (involves e '$%i) (in-time (real-form ($expand e)))))) (if (and real (not (involves real '$%i)) (are-same e real)) real e)))
 (defun has-noun (e &rest nouns) (and (consp e) (or (member (caar e) nouns) (some (lambda (part) (apply 'has-noun part nouns)) (cdr e)))))
 
-; For ways that never change a value.
-(defun shortest (expression ways)
+; For ways that never change a value, or whose results can be told to be right.
+(defun shortest (expression ways &optional is-right)
   (let ((best expression) (size (size-of expression)))
-    (when (< size 200)
+    (when (or is-right (< size 200))
       (dolist (way ways)
         (let ((other (plain (attempted way expression))))
-          (when (and other (< (size-of other) size)) (setq best other size (size-of other))))))
+          (when (and other (< (size-of other) size) (or (null is-right) (funcall is-right other))) (setq best other size (size-of other))))))
     best))
