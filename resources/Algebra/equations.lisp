@@ -487,7 +487,7 @@
          (others (remove-if (lambda (factor) (and (is-power-of-e factor) (is-polynomial (caddr factor) x))) factors)))
     (if (or (equal others factors) (freeof x (make-list-of others))) equation (list '(mequal simp) (product-of-all others) 0))))
 
-(defun is-zero (x) (or (eql 0 (plain ($ratsimp x))) (and (are-same x 0 :tolerance 1d-10) (eql 0 (simplest x :deep t)))))
+(defun is-zero (x) (if (is-rational x) (eql x 0) (or (eql 0 (plain ($ratsimp x))) (and (are-same x 0 :tolerance 1d-10) (eql 0 (simplest x :deep t))))))
 
 (defun is-explicit (solution x) (and (is-call solution 'mequal) (eq (cadr solution) x) (freeof x (caddr solution))))
 
