@@ -754,9 +754,7 @@
 
 (defun retrieve (question flag)
   (declare (ignore flag))
-  (let* ((text (if (stringp question) question (question-text question)))
-         (subject (if (consp question) (find-if-not 'stringp (cdr question)) nil))
-         (others (if (consp question) (remove-if 'stringp (cdr question)) nil)))
+  (let* ((text (question-text question)) (others (remove-if 'stringp (cdr question))) (subject (car others)))
     (cond ((search "positive, negative or zero" text) (answer-of subject '(($positive mgreaterp) ($negative mlessp) ($zero mequal))))
           ((search "positive or negative" text) (answer-of subject '(($positive mgreaterp) ($negative mlessp))))
           ((search "zero or nonzero" text) (answer-of subject '(($nonzero mnotequal) ($zero mequal))))
