@@ -478,7 +478,7 @@
 ; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is
 ; infinite, as that of 1/(a x + b) from 0 to 1 where a and b have other signs, no value is wrong. For a small q, max(x, q, 1000) is max(x, 1000).
 (defun judged (value f x from to &optional only-positive &aux (letters (other-letters x f from to)) (is-right nil) (is-endless nil))
-  (look-at-integral f x from to letters only-positive (and (is-smooth-for-letters (list '(mlist) f value)) (not (has-moving-pole f x)))
+  (look-at-integral f x from to letters only-positive (and (not (can-jump (list '(mlist) f value))) (not (has-moving-pole f x)))
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
             ((null number))
@@ -489,9 +489,6 @@
   is-right)
 ; That of 1/(x - a)^2 from 5 to 6 is endless for few a.
 (defun has-moving-pole (f x &aux (below ($denom f))) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below))))
-(defun is-smooth-for-letters (e) (not (or (can-jump e) (has-letter-above-letter e))))
-(defun has-letter-above-letter (e)
-  (parts-where (lambda (e) (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e)))) e))
 ; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
 ; logarithms may jump for few of them.
 (defun look-at-integral (f x from to letters only-positive is-smooth function &aux (begin nil) (looks 0))
