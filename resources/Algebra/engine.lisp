@@ -30,7 +30,7 @@
       $programmode t $breakup t $factorflag nil $ratepsilon 1d-15 $intanalysis t)
 
 (defvar *assumptions* nil "In maxima's form.")
-(defvar *answered* nil "What was asked of maxima and is known, by the text of the question.")
+(defvar *answered* nil "What is assumed, as the trees that questions are answered by.")
 (defvar *has-decimals* nil "Whether a decimal number stood in the input. Where all of them were long ones, the digits of the shortest.")
 (defvar *notes* nil "What is worth knowing about the value.")
 (defvar *is-generic* nil "Questions are answered as for letters without any special value: positive ones, or those for which this function tells what is negative.")

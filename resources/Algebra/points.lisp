@@ -73,6 +73,11 @@
     (%sinh . large-sinh) (%cosh . large-cosh) (%tanh . large-tanh) (%asinh . cl:asinh) (%acosh . cl:acosh) (%atanh . cl:atanh)
     (mabs . abs)))
 (dolist (row *calculations*) (setf (get (car row) 'calculation) (cdr row)))
+; 1/tan(x), and arctan(1/x).
+(loop for (operator other) in '((%cot cl:tan) (%sec cos) (%csc sin) (%coth large-tanh) (%sech large-cosh) (%csch large-sinh))
+      do (let ((other other)) (setf (get operator 'calculation) (lambda (x) (/ 1 (funcall other x))))))
+(loop for (operator other) in '((%acot cl:atan) (%asec cl:acos) (%acsc cl:asin) (%acoth cl:atanh))
+      do (let ((other other)) (setf (get operator 'calculation) (lambda (x) (funcall other (/ 1 x))))))
 
 (defun calculate (e)
   (cond ((floatp e) e)
@@ -167,16 +172,6 @@
     (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
     ((mfactorial %gamma) (if (is-beyond-numbers e) (no-value) (calculate-special e)))
     (%binomial (calculate-binomial (real-argument (cadr e)) (real-argument (caddr e)) e))
-    (%cot (/ 1 (cl:tan (calculate (cadr e)))))
-    (%sec (/ 1 (cos (calculate (cadr e)))))
-    (%csc (/ 1 (sin (calculate (cadr e)))))
-    (%coth (/ 1 (large-tanh (calculate (cadr e)))))
-    (%sech (/ 1 (large-cosh (calculate (cadr e)))))
-    (%csch (/ 1 (large-sinh (calculate (cadr e)))))
-    (%acot (cl:atan (/ 1 (calculate (cadr e)))))
-    (%asec (cl:acos (/ 1 (calculate (cadr e)))))
-    (%acsc (cl:asin (/ 1 (calculate (cadr e)))))
-    (%acoth (cl:atanh (/ 1 (calculate (cadr e)))))
     ; A corner without a slope is no gap in the numbers around it.
     (piecewise (let ((piece (find-if (lambda (piece) (and (not (eq (cadr piece) '$und)) (holds (caddr piece)))) (cdadr e))))
                  (calculate (if piece (cadr piece) (or (caddr e) 0)))))
@@ -342,7 +337,7 @@
 ; Whether more digits of it take long, or are not to be had.
 (defun is-special (e)
   (and (consp e)
-       (or (not (or (get (caar e) 'calculation) (member (caar e) '(mplus mtimes mexpt rat bigfloat mequal mlist %cot %sec %csc %coth %sech %csch %signum %atan2 $atan2 $max $min $realpart %realpart
+       (or (not (or (get (caar e) 'calculation) (member (caar e) '(mplus mtimes mexpt rat bigfloat mequal mlist %signum %atan2 $atan2 $max $min $realpart %realpart
                                                              $imagpart %imagpart $conjugate %conjugate $carg %carg))))
            (some 'is-special (cdr e)))))
 ; Whether they are the same there: what doubles have lost is next to nothing then.
