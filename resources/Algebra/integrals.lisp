@@ -67,7 +67,7 @@
     (in-time
       (when (has-number-raised f) (look (lambda (f) (antiderivative-by-letters f x #'plain-way)) (in-powers-of-e f)))
       (look #'plain-way)
-      (dolist (form '($ratsimp $trigreduce $expand)) (unless best (look #'plain-way (plain (attempted form f)))))
+      (unless best (look #'plain-way (plain (attempted '$ratsimp f))))
       (look (lambda (f) (antiderivative-from-middle f x #'plain-way)))
       (look (lambda (f) (antiderivative-by-inverse f x #'plain-way)))
       (look (lambda (f) (plain ($risch f x))))
