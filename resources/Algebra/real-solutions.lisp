@@ -103,7 +103,7 @@
            (logarithm (part-with (lambda (e) (is-call e '%log)))) (k (and logarithm (slope-of-line (cadr logarithm)))))
       (cond (r (let* ((letter (letter-for (list power))) (size (raised '$%e (maxima-substitute 0 x (caddr power)))) (whole ($expand (put-letter power letter difference)))
                       (c ($ratcoef whole letter)) (line (maxima-substitute 0 letter whole)))
-                 (cond ((not (is-nothing (difference whole (plus line (times c letter))))) nil)
+                 (cond ((not (is-zero (difference whole (plus line (times c letter))))) nil)
                        ((and (freeof x c) (slope-of-line line)) (list (meeting (slope-of-line line) (maxima-substitute 0 x line) (times c size) r)))
                        ((and (freeof x line) (slope-of-line c)) (list (meeting (slope-of-line c) (maxima-substitute 0 x c) (divided line size) (times -1 r)))))))
             ((and k (null power) (eql (maxima-substitute 0 x (cadr logarithm)) 0))
