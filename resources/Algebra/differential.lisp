@@ -61,10 +61,8 @@
   (let ((rows (loop repeat (length constants) for slope = value then ($diff slope x) collect (mapcar (lambda (c) ($diff slope c)) constants))))
     (product-of-all (and rows (unless-letters-alone (loop for factor in (factors-of (attempted '$trigsimp ($expand (determinant-of rows))))
                                                           when (freeof x factor) append (factors-of (base-of-factor factor))))))))
-(defun unknown-calls (e unknowns &optional found)
-  (cond ((atom e) found)
-        ((and (is-unknown-function e) (member (get (caar e) 'function-name) unknowns)) (adjoin e found :test 'alike1))
-        (t (dolist (part (cdr e) found) (setq found (unknown-calls part unknowns found))))))
+(defun unknown-calls (e unknowns)
+  (different-parts (lambda (e) (and (is-unknown-function e) (member (get (caar e) 'function-name) unknowns))) e))
 (defun is-about (equation unknowns x) (some (lambda (call) (eq (cadr call) x)) (unknown-calls equation unknowns)))
 (defun order-of (call) (or (car (get (caar call) 'orders)) 0))
 
@@ -90,15 +88,9 @@
 ; negative k.
 (defun is-solution-of-differential (rule name value x)
   (let ((share (share-that-solves rule name value x)))
-    (when (or (< 0 share 1) (and (= share 1) (or (ends-later rule name value x) (< (share-that-solves rule name (with-negative-constants value) x :only-positive nil) 1))))
+    (when (or (< 0 share 1) (and (= share 1) (< (share-that-solves rule name (with-negative-constants value) x :only-positive nil) 1)))
       (note "conditional"))
     (> share 0)))
-; The vessel may take 40 seconds.
-(defun ends-later (rule name value x)
-  (let ((put (and (can-jump rule) (attempt (with-function rule name value x)))))
-    (and put (loop for size in '(10 100 1000)
-                   thereis (let ((later (maxima-substitute (times size x) x put)))
-                             (eq 'no (compare-values (cadr later) (caddr later) :tolerance 1d-6 :only-positive t)))))))
 (defun share-that-solves (rule name value x &key (only-positive t))
   (let ((put (attempt (with-function rule name value x))))
     (multiple-value-bind (answer share) (and put (compare-values (cadr put) (caddr put) :tolerance 1d-6 :only-positive only-positive))
@@ -106,10 +98,10 @@
 ; c sqrt(cos(x) - 1) is real for no c, and solves what c sqrt(|cos(x) - 1|) does, or c sqrt(1 - cos(x)) from a place on.
 (defun in-real-form (rule name value x start)
   (labels ((with-sizes (e)
-             (cond ((or (atom e) (freeof x e)) e)
-                   ((and (or (is-call e '%log) (is-radical e)) (null (constants-in e)))
-                    (let ((size (call-of 'mabs (with-sizes (cadr e))))) (simplifya (list* (list (caar e)) (if start (branch-at size x start) size) (cddr e)) nil)))
-                   (t (with-parts #'with-sizes e))))
+             (by-rule (lambda (e)
+                        (when (and (or (is-call e '%log) (is-radical e)) (involves e x) (null (constants-in e)))
+                          (let ((size (call-of 'mabs (with-sizes (cadr e))))) (simplifya (list* (list (caar e)) (if start (branch-at size x start) size) (cddr e)) nil))))
+                      e))
            (is-real-elsewhere (e value)
              (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive (not (and start (< start 0)))))
            (share (e) (share-that-solves rule name e x :only-positive nil)))
@@ -379,8 +371,9 @@
     (simplest ($trigreduce ($expand sum)) :ways '($trigsimp $ratsimp $expand))))
 (defun determinant-of (rows) ($determinant (cons '($matrix simp) (mapcar 'make-list-of rows))))
 
+(defun is-open-constant (e) (and (symbolp e) (not (get e 'head)) (index-of-constant e)))
 (defun constants-in (e &optional found)
-  (cond ((and (symbolp e) e (not (get e 'head)) (constant-index e)) (adjoin e found))
+  (cond ((is-open-constant e) (adjoin e found))
         ((atom e) found)
         (t (dolist (part (cdr e) found) (setq found (constants-in part found))))))
 
@@ -417,7 +410,7 @@
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
         (dolist (found (stable-sort (mapcan #'with-roots-together (mapcar #'with-constants solutions)) '> :key #'share) (refuse "unsolved"))
           (let ((final (simplest (by-letters (lambda (e) (and (is-radical e) (freeof x e) (has-variables e))) (lambda (e) (simplest e :deep t)) (with-turned-radicals (without-idle-periods found) x)))))
-            (when (and (is-solution-of-differential rule name final x) (holds-where-given rule conditions name final x)
+            (when (and (is-solution-of-differential rule name final x)
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
               (return final))))))))
 
@@ -431,16 +424,6 @@
                     (times (plus (call-of '%cos angle) (times '$%i (call-of '%sin angle))) (raised (difference (cadr e)) (caddr e))))))))
     (let ((real (and (involves e '$%i) ($expand (by-rule #'turned e)))))
       (if (and real (not (involves real '$%i))) real e))))
-
-; y' = sqrt(y) has solutions that fall until they touch the axis, and solve it only from there on.
-(defun holds-where-given (rule conditions name value x)
-  (let ((put (with-function rule name value x)))
-    (every (lambda (call)
-             (let ((sides (mapcar (lambda (side) (attempt (maxima-substitute (cadr call) x side))) (cdr put))))
-               (or (some 'null sides)
-                   (multiple-value-bind (answer share) (compare-values (car sides) (cadr sides) :tolerance 1d-6 :only-positive t)
-                     (or (not (eq answer 'no)) (> share 0))))))
-           (unknown-calls (make-list-of conditions) (list name)))))
 
 ; Linear systems, by Laplace transforms of functions of which maxima knows nothing yet.
 (defun solve-differentials (rules conditions names x)

@@ -16,7 +16,6 @@
 ; Names keep their letters as they are. Those that the engine knows are shared with the kernel's trees; all others
 ; live apart, so that a variable T is nothing to Lisp.
 (defpackage :names (:use))
-(defvar *plain-readtable* (copy-readtable nil))
 (defvar *tree-readtable* (copy-readtable nil))
 (setf (readtable-case *tree-readtable*) :preserve)
 (set-macro-character #\# (lambda (stream char) (declare (ignore stream char)) (error "No number sign stands in a tree."))
@@ -31,7 +30,7 @@
       $programmode t $breakup t $factorflag nil $ratepsilon 1d-15 $intanalysis t)
 
 (defvar *assumptions* nil "In maxima's form.")
-(defvar *answered* nil "What was asked of maxima and is known, by the text of the question.")
+(defvar *answered* nil "What is assumed, as the trees that questions are answered by.")
 (defvar *has-decimals* nil "Whether a decimal number stood in the input. Where all of them were long ones, the digits of the shortest.")
 (defvar *notes* nil "What is worth knowing about the value.")
 (defvar *is-generic* nil "Questions are answered as for letters without any special value: positive ones, or those for which this function tells what is negative.")
@@ -185,6 +184,7 @@
 ; The parts of which this is true, and none within them.
 (defun parts-where (test e)
   (cond ((atom e) nil) ((funcall test e) (list e)) (t (mapcan (lambda (part) (parts-where test part)) (cdr e)))))
+(defun different-parts (test e) (reverse (remove-duplicates (parts-where test e) :test 'alike1 :from-end t)))
 (defun sum-of-all (terms) (simplifya (cons '(mplus) terms) nil))
 (defun product-of-all (factors) (simplifya (cons '(mtimes) factors) nil))
 (defun plus (&rest terms) (sum-of-all terms))
@@ -754,9 +754,7 @@
 
 (defun retrieve (question flag)
   (declare (ignore flag))
-  (let* ((text (if (stringp question) question (question-text question)))
-         (subject (if (consp question) (find-if-not 'stringp (cdr question)) nil))
-         (others (if (consp question) (remove-if 'stringp (cdr question)) nil)))
+  (let* ((text (question-text question)) (others (remove-if 'stringp (cdr question))) (subject (car others)))
     (cond ((search "positive, negative or zero" text) (answer-of subject '(($positive mgreaterp) ($negative mlessp) ($zero mequal))))
           ((search "positive or negative" text) (answer-of subject '(($positive mgreaterp) ($negative mlessp))))
           ((search "zero or nonzero" text) (answer-of subject '(($nonzero mnotequal) ($zero mequal))))
@@ -765,25 +763,19 @@
           ((search "integer" text) (answer-of subject '(($no |NotElement|) ($yes |Element|))))
           (t (refuse "unsure")))))
 
-; Maxima also asks in decimals, n + 1.0, though what was typed is exact.
-(defun with-fractions (e)
-  (cond ((floatp e) (fraction-of e)) ((or (atom e) (is-rational e)) e)
-        (t (with-parts 'with-fractions e))))
 (defun assumption-tree (subject relation)
   (if (member relation '(|Element| |NotElement|))
       (list relation (from-maxima subject) '|Integers|)
       (list (get relation 'head) (from-maxima subject) 0)))
 
 ; Factors with a lasting sign need no question: of b (1 + a^2) that of b is left.
-(defun with-open-signs (e) (product-of-all (mapcar (lambda (factor) (or (lasting-sign factor) (exponent-beside-1 factor) factor)) (factors-in e))))
-; The sign of e^a - 1 is that of a.
-(defun exponent-beside-1 (e) (let ((power (plus e 1))) (and (is-power-of-e power) (caddr power))))
+(defun with-open-signs (e) (product-of-all (mapcar (lambda (factor) (or (lasting-sign factor) factor)) (factors-in e))))
 ; The first of the answers is the one for letters without a special value, and the second that for the other sign.
 (defun answer-of (subject answers)
   (let* ((subject (if (assoc '$positive answers) (with-open-signs subject) subject))
          (known (assoc (case subject (1 '$positive) (-1 '$negative) (0 '$zero)) answers))
          (trees (and (or (not *is-generic*) (can-be-shown subject)) ; s - 1 where maxima transforms e^t by a letter s of its own
-                     (mapcar (lambda (answer) (assumption-tree (with-fractions subject) (cadr answer))) answers))))
+                     (mapcar (lambda (answer) (assumption-tree subject (cadr answer))) answers))))
     (when known (return-from answer-of (car known)))
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))

@@ -93,10 +93,8 @@
                    (or (member difference known :test 'alike1) (progn (push difference known) nil))))
                equations)))
 ; f[2], and the x'' and x of m x'' = -k x, are letters while equations are solved, unless these are for what is given to f.
-(defun calls-beside (unknowns e &optional found)
-  (cond ((atom e) found)
-        ((and (is-unknown-function e) (or (member e unknowns :test 'alike1) (every (lambda (x) (freeof x e)) unknowns))) (adjoin e found :test 'alike1))
-        (t (dolist (part (cdr e) found) (setq found (calls-beside unknowns part found))))))
+(defun calls-beside (unknowns e)
+  (different-parts (lambda (e) (and (is-unknown-function e) (or (member e unknowns :test 'alike1) (has-none-of unknowns e)))) e))
 (defun with-letters-for (calls function &rest arguments)
   (let* ((letters (mapcar (lambda (call) (as-letter (from-maxima call))) calls)) (*assumptions* (put-letters calls letters *assumptions*)))
     (car (put-letters letters calls (list (apply function (put-letters calls letters arguments)))))))
@@ -489,7 +487,7 @@
          (others (remove-if (lambda (factor) (and (is-power-of-e factor) (is-polynomial (caddr factor) x))) factors)))
     (if (or (equal others factors) (freeof x (make-list-of others))) equation (list '(mequal simp) (product-of-all others) 0))))
 
-(defun is-zero (x) (or (eql 0 (plain ($ratsimp x))) (and (are-same x 0 :tolerance 1d-10) (eql 0 (simplest x :deep t)))))
+(defun is-zero (x) (if (is-rational x) (eql x 0) (or (eql 0 (plain ($ratsimp x))) (and (are-same x 0 :tolerance 1d-10) (eql 0 (simplest x :deep t))))))
 
 (defun is-explicit (solution x) (and (is-call solution 'mequal) (eq (cadr solution) x) (freeof x (caddr solution))))
 

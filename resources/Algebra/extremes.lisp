@@ -12,10 +12,8 @@
            (conditions (append ends (and (is-list f) (relations-of (make-list-of (cddr f)))))))
       (unless (every 'is-inequality conditions) (refuse "unsolved"))
       (let ((*assumptions* (append conditions *assumptions*))) (extreme-of (if (is-list f) (cadr f) f) (if has-ends x range) sign)))))
-; All places where x + |x| is flat are as good as the one where they end.
-(defun is-place (value) (= (length (constants-of value)) (length (period-constants value))))
 (defun solved-places (e x)
-  (remove-if-not (lambda (s) (and (sure-real-at (car s)) (is-place (car s))))
+  (remove-if-not (lambda (s) (sure-real-at (car s)))
                  (as-assumed (list x) (solutions-or-none e x "nosolution" "nosolution-real") (list (list '(mequal simp) e 0)))))
 (defun edges-in (f x) (remove-duplicates (remove-if (lambda (e) (freeof x e)) (append (turns-in f) (radicands-in f))) :test 'alike1))
 (defun radicands-in (e) (unless (atom e) (append (and (is-radical e) (list (cadr e))) (mapcan 'radicands-in (cdr e)))))

@@ -29,14 +29,14 @@
 
 ; Error functions of i x and (1 + i) x are Erfi(x) and Fresnel's integrals, which are real.
 (defun with-fresnel (e)
-  (if (atom e) e
-      (let* ((parts (mapcar 'with-fresnel (cdr e))) (real (and (is-call e '%erf) (attempted '$realpart (car parts)))) (imaginary (and real ($imagpart (car parts))))
-             (unit (cond ((null real) nil) ((is-zero (difference imaginary real)) '$%i) ((is-zero (plus imaginary real)) (difference '$%i)))))
-        (cond ((eql real 0) (times '$%i (call-of '%erfi imaginary)))
-              (unit
-               (let ((x (divided (times 2 real) (raised '$%pi '((rat simp) 1 2)))))
-                 (times (plus 1 unit) (difference (call-of '%fresnel_c x) (times unit (call-of '%fresnel_s x))))))
-              (t (simplifya (cons (list (caar e)) parts) nil))))))
+  (flet ((real-integral (e)
+           (let* ((real (and (is-call e '%erf) (attempted '$realpart (cadr e)))) (imaginary (and real ($imagpart (cadr e))))
+                  (unit (cond ((null real) nil) ((is-zero (difference imaginary real)) '$%i) ((is-zero (plus imaginary real)) (difference '$%i)))))
+             (cond ((eql real 0) (times '$%i (call-of '%erfi imaginary)))
+                   (unit
+                    (let ((x (divided (times 2 real) (raised '$%pi '((rat simp) 1 2)))))
+                      (times (plus 1 unit) (difference (call-of '%fresnel_c x) (times unit (call-of '%fresnel_s x))))))))))
+    (by-rule #'real-integral e)))
 ; Of a polylogarithm no real part is known.
 (defun real-form (e)
   (let ((real (and (involves e '$%i) (attempted '$realpart (with-fresnel e))))) (if (and real (not (has-noun real '%realpart '%imagpart))) (simplest real) e)))
@@ -53,8 +53,9 @@
 ; The first one whose derivative has the right values, at positive and negative points.
 (defun known-antiderivative (f x &aux (*is-generic* t))
   (if (freeof x f) (times f x)
-      (let ((found (antiderivative-that-agrees f x)))
-        (if found (with-plain-bases (without-constants (without-needless-bars (shortest-verified found f x)) x)) (antiderivative-in-cases f x)))))
+      (let* ((found (antiderivative-that-agrees f x))
+             (short (and found (shortest found '(reflected $ratsimp $trigsimp $factor $expand) (lambda (other) (is-antiderivative other f x))))))
+        (if found (with-plain-bases (without-constants (without-needless-bars short) x)) (antiderivative-in-cases f x)))))
 (defun antiderivative-that-agrees (f x &aux (best nil))
   (flet ((look (way &optional (f f) &aux (found (unless best (attempt (funcall way f)))))
            (when (and found (not (has-noun found '%integrate)) (can-be-shown found))
@@ -66,7 +67,7 @@
     (in-time
       (when (has-number-raised f) (look (lambda (f) (antiderivative-by-letters f x #'plain-way)) (in-powers-of-e f)))
       (look #'plain-way)
-      (dolist (form '($ratsimp $trigreduce $expand)) (unless best (look #'plain-way (plain (attempted form f)))))
+      (unless best (look #'plain-way (plain (attempted '$ratsimp f))))
       (look (lambda (f) (antiderivative-from-middle f x #'plain-way)))
       (look (lambda (f) (antiderivative-by-inverse f x #'plain-way)))
       (look (lambda (f) (plain ($risch f x))))
@@ -175,16 +176,12 @@
 
 ; What the function makes of e where letters stand for some of its parts, a positive one for a root; and whether there are any.
 (defun by-letters (is-part function e &aux (parts nil))
-  (labels ((letter (part)
-             (let ((letter (letter-for (list part))))
-               (when (is-radical part) (attempted '$assume (call-of 'mgreaterp letter 0)))
-               (push (cons part letter) parts)
-               letter))
-           (put (e)
-             (cond ((or (atom e) (is-rational e)) e)
-                   ((funcall is-part e) (or (cdr (assoc e parts :test 'alike1)) (letter e)))
-                   (t (with-parts #'put e)))))
-    (let ((found (funcall function (put e))))
+  (flet ((letter (part)
+           (let ((letter (letter-for (list part))))
+             (when (is-radical part) (attempted '$assume (call-of 'mgreaterp letter 0)))
+             (push (cons part letter) parts)
+             letter)))
+    (let ((found (funcall function (by-rule (lambda (e) (cond ((is-rational e) e) ((funcall is-part e) (or (cdr (assoc e parts :test 'alike1)) (letter e))))) e))))
       (loop for (part . letter) in parts do (setq found (maxima-substitute part letter found)))
       (values found parts))))
 ; Maxima knows more of x e^(-a x) than of x e^(-(3 + 2 sqrt(2)) x).
@@ -206,12 +203,6 @@
   (flet ((reflect (e &aux (u (caddr e)) (rest (difference 1 u)))
            (difference (divided (raised '$%pi 2) 6) (plus (times (call-of '%log u) (call-of '%log rest)) (list '(mqapply simp) (cadr e) rest)))))
     (by-rule (lambda (e) (when (and (is-call e 'mqapply) (is-call (cadr e) '$li) (eql (cadadr e) 2)) (reflect e))) e)))
-(defun shortest-verified (found f x)
-  (let ((best found) (size (size-of found)))
-    (dolist (way '(reflected $ratsimp $trigsimp $factor $expand))
-      (let ((other (plain (attempted way found))))
-        (when (and other (< (size-of other) size) (is-antiderivative other f x)) (setq best other size (size-of other)))))
-    best))
 (defun without-constants (e x)
   (let ((expanded (if (is-call e 'mplus) e nil)))
     (if expanded (sum-of-all (remove-if (lambda (term) (freeof x term)) (cdr expanded))) e)))
@@ -333,11 +324,8 @@
   (if (member at '($inf $minf))
       (by-letters (lambda (e) (and (is-radical e) (freeof x e))) (lambda (f) (attempted '$limit f x at '$minus)) (branch-far-out f x at)) ; sqrt(4 - a^2) is real
       (let ((value (attempt (maxima-substitute at x (piece-at f x at)))))
-        (if (and value (or (variables-in at) (has-number-everywhere value))) value
+        (if (and value (or (variables-in value) (number-at value))) value
             (attempted '$limit (if (has-known-turns f x) (branch-beside f x at (if (eq side '$minus) -1 1)) f) x at side)))))
-(defun has-number-everywhere (e) ; which 0^a has not
-  (at-points (variables-in e) 8 (lambda () (unless (number-at e) (return-from has-number-everywhere nil))))
-  t)
 (defun difference-at-ends (whole x from to)
   (let ((a (end-value whole x from '$plus)) (b (end-value whole x to '$minus)))
     (and a b (difference b a))))
@@ -469,7 +457,7 @@
 (defun integral-with-letters (f x from to &aux (f (with-cosine-for-sine (with-roots-of-squares f) x from to)) (only-positive (eq *is-generic* t)))
   (multiple-value-bind (value is-for-all) (let ((*is-generic* t)) (integral-that-agrees f x from to only-positive))
     (unless (or is-for-all *is-generic*)
-      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to) (integral-of-smooth f x from to)
+      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (judged value f x from to t)))))))
     (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
 
@@ -490,7 +478,7 @@
 ; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is
 ; infinite, as that of 1/(a x + b) from 0 to 1 where a and b have other signs, no value is wrong. For a small q, max(x, q, 1000) is max(x, 1000).
 (defun judged (value f x from to &optional only-positive &aux (letters (other-letters x f from to)) (is-right nil) (is-endless nil))
-  (look-at-integral f x from to letters only-positive (and (is-smooth-for-letters (list '(mlist) f value)) (not (has-moving-pole f x)))
+  (look-at-integral f x from to letters only-positive (and (not (can-jump (list '(mlist) f value))) (not (has-moving-pole f x)))
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
             ((null number))
@@ -501,9 +489,6 @@
   is-right)
 ; That of 1/(x - a)^2 from 5 to 6 is endless for few a.
 (defun has-moving-pole (f x &aux (below ($denom f))) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below))))
-(defun is-smooth-for-letters (e) (not (or (can-jump e) (has-letter-above-letter e))))
-(defun has-letter-above-letter (e)
-  (parts-where (lambda (e) (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e)))) e))
 ; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
 ; logarithms may jump for few of them.
 (defun look-at-integral (f x from to letters only-positive is-smooth function &aux (begin nil) (looks 0))
@@ -536,17 +521,6 @@
     (cond (place (let ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0)))))) (integral-for-all f x from to)))
           ((and is-endless (not is-slow)) (refuse "diverges")))))
 
-; No numbers tell of the normal variable with mean 170 up to q, which is nothing for small ones. What is smooth, as its antiderivative
-; is, needs none.
-(defun integral-of-smooth (f x from to)
-  (let ((whole (and (is-smooth f) (equal (variables-in f) (list x)) (known-antiderivative f x))))
-    (when (and whole (is-smooth whole))
-      (let ((value (difference-at-ends whole x from to))) (and value (not (has-noun value '%limit)) (notany (lambda (end) (involves value end)) '($inf $minf $ind $und)) value)))))
-(defun is-smooth (e)
-  (cond ((or (atom e) (not (has-variables e))) t)
-        ((is-call e 'mexpt) (and (or (eq (cadr e) '$%e) (typep (caddr e) '(integer 0))) (every 'is-smooth (cdr e))))
-        ((is-call e 'mplus 'mtimes '%erf '%sin '%cos) (every 'is-smooth (cdr e)))))
-
 ; sqrt(1 - sin(x)^2) is |cos(x)|, and sqrt(a^2 + 2 a x + x^2) the root of (a + x)^2, so that people are asked for the sign of a + x.
 (defun with-roots-of-squares (e)
   (flet ((is-square (factor) (or (is-rational factor) (and (is-call factor 'mexpt) (integerp (caddr factor)) (evenp (caddr factor)))))
@@ -562,14 +536,12 @@
              (if (every #'is-square (factors-in product)) (product-of-all (mapcar #'root (factors-in product))) e)))
           (t (with-parts 'with-roots-of-squares e)))))
 
-; That of b is 0 or pi.
-(defun has-open-angle (e) (parts-where (lambda (e) (and (is-call e '$atan2 '%atan2) (eql (cadr e) 0))) e))
 ; One that is real in all its parts comes before any other, and one that holds for all letters, as the second value tells, before one for positive ones.
 (defun integral-that-agrees (f x from to &optional only-positive &aux (found nil) (best 0))
   (in-time
     (dolist (candidate (integral-candidates f x from to))
       (let* ((notes *notes*) (value (unwind-protect (attempt (funcall candidate)) (clearsign)))
-             (verdict (and value (not (has-noun value '%integrate '%limit '%at)) (not (has-open-angle value)) (judged value f x from to only-positive)))
+             (verdict (and value (not (has-noun value '%integrate '%limit '%at)) (judged value f x from to only-positive)))
              (worth (cond ((null verdict) 0) ((eq verdict 'positive) 1) ((and (involves value '$%i) (not (involves f '$%i))) 2) (t 3))))
         (if (> worth best) (setq found value best worth) (setq *notes* notes))
         (when (= best 3) (return)))))

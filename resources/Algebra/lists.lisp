@@ -22,7 +22,6 @@
   (square m)
   (cond ((< n 0) (matrix-power (apply-head '|Inverse| (list m)) (- n)))
         ((= n 0) (identity-matrix (width-of m)))
-        ((= n 1) m)
         (t (let* ((half (matrix-power m (floor n 2))) (whole (dot half half))) (if (oddp n) (dot whole m) whole)))))
 (define |Tr| (m) (square m) (sum-of-all (loop for row in (cdr m) for i from 1 collect (nth i row))))
 (define |Cross| (a b)
@@ -93,7 +92,7 @@
 (defun rows-with-letter (m)
   (let* ((rows (mapcar (lambda (row) (copy-list (cdr row))) (cdr m))) (height (length rows)) (width (length (car rows))) (top 0) (pivots nil) (divisor 1))
     (dotimes (column width)
-      (let ((found (position-if (lambda (row) (not (is-nothing (i-for-letter (nth column row))))) rows :start top)))
+      (let ((found (position-if (lambda (row) (not (is-zero (i-for-letter (nth column row))))) rows :start top)))
         (if (null found) (dolist (row (nthcdr top rows)) (setf (nth column row) 0))
             (let ((pivot (nth column (nth found rows))))
               (rotatef (nth top rows) (nth found rows))
@@ -105,11 +104,9 @@
                       (setf (nth i rows) (mapcar (lambda (e t1) (reduced (difference e (times factor t1)))) (nth i rows) (nth top rows)))))))
               (push column pivots)
               (setq divisor (times divisor pivot))
-              (incf top)
-              (when (= top height) (return))))))
+              (incf top)))))
     (values rows (nreverse pivots) divisor)))
 (defun reduced (e) (if (is-rational e) e (let (($algebraic t)) (plain ($ratsimp e)))))
-(defun is-nothing (e) (or (eql e 0) (and (not (is-rational e)) (is-zero e))))
 (defun null-space (m)
   (multiple-value-bind (rows pivots divisor) (row-reduced m)
     (values (loop for free from 0 below (width-of m)
@@ -230,14 +227,10 @@
   (divided (products-of-deviations a b) (raised (times (products-of-deviations a a) (products-of-deviations b b)) '((rat simp) 1 2))))
 
 ; Functions whose values are polynomials, once n is known.
-(define |LegendreP| (n x) (need "orthopoly") (plain ($expand ($legendre_p n x))))
-(define |HermiteH| (n x) (need "orthopoly") (plain ($expand ($hermite n x))))
-(define |LaguerreL| (n x) (need "orthopoly") (plain ($expand ($laguerre n x))))
-(define |ChebyshevT| (n x) (need "orthopoly") (plain ($expand ($chebyshev_t n x))))
-(define |ChebyshevU| (n x) (need "orthopoly") (plain ($expand ($chebyshev_u n x))))
-(loop for (operator head) in '(($legendre_p |LegendreP|) ($hermite |HermiteH|) ($laguerre |LaguerreL|)
-                               ($chebyshev_t |ChebyshevT|) ($chebyshev_u |ChebyshevU|))
-      do (setf (get operator 'head) head))
+(macrolet ((polynomials (&rest rows)
+             `(progn ,@(loop for (head operator) in rows
+                             collect `(define ,head (n x) (need "orthopoly") (plain ($expand (,operator n x)))) collect `(setf (get ',operator 'head) ',head)))))
+  (polynomials (|LegendreP| $legendre_p) (|HermiteH| $hermite) (|LaguerreL| $laguerre) (|ChebyshevT| $chebyshev_t) (|ChebyshevU| $chebyshev_u)))
 
 ; Functions that maxima writes with an index: li[2](x).
 (defun indexed (operator index x) (simplifya `((mqapply) ((,operator array) ,index) ,x) nil))

@@ -43,15 +43,7 @@
        (or (let ((value (number-at e))) (and value (< (abs value) (* share (magnitude-of e))))) ; 1000! is just too large
            (some (lambda (part) (loses-digits part share)) (cdr e)))))
 ; Far out, where 1 + 1/x takes many digits.
-(defun long-number-at (expression)
-  (let* ((digits 200) ($fpprec digits))
-    (fpprec1 nil digits)
-    (unwind-protect
-         (attempt
-           (and (number-at expression)
-                (let ((points (mapcar (lambda (v) (cons v ($bfloat (get v 'point)))) (variables-in expression))))
-                  (number-at ($float ($bfloat (sublis points expression)))))))
-      (fpprec1 nil 16))))
+(defun long-number-at (e) (and (number-at e) (number-at (attempt ($float (with-many-digits e (points-of e) 200))))))
 (defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
 (defun with-points (e) (sublis (points-of e) e))
 ; What its letters are there, also those for any number.
@@ -81,6 +73,11 @@
     (%sinh . large-sinh) (%cosh . large-cosh) (%tanh . large-tanh) (%asinh . cl:asinh) (%acosh . cl:acosh) (%atanh . cl:atanh)
     (mabs . abs)))
 (dolist (row *calculations*) (setf (get (car row) 'calculation) (cdr row)))
+; 1/tan(x), and arctan(1/x).
+(loop for (operator other) in '((%cot cl:tan) (%sec cos) (%csc sin) (%coth large-tanh) (%sech large-cosh) (%csch large-sinh))
+      do (let ((other other)) (setf (get operator 'calculation) (lambda (x) (/ 1 (funcall other x))))))
+(loop for (operator other) in '((%acot cl:atan) (%asec cl:acos) (%acsc cl:asin) (%acoth cl:atanh))
+      do (let ((other other)) (setf (get operator 'calculation) (lambda (x) (funcall other (/ 1 x))))))
 
 (defun calculate (e)
   (cond ((floatp e) e)
@@ -90,7 +87,7 @@
          (or (get e 'point)
              (case e
                ($%pi pi-number) ($%e e-number) ($%i #c(0d0 1d0)) ($%gamma 0.5772156649015329d0)
-               (t (if (constant-index e) (float (+ 2 (constant-index e)) 1d0) (no-value))))))
+               (t (if (is-open-constant e) (float (+ 2 (mod (index-of-constant e) 5)) 1d0) (no-value)))))) ; any number, so a whole one will do
         ((atom e) (no-value))
         (t (let ((operator (caar e)))
              (case operator
@@ -107,11 +104,6 @@
                         (calculate-other e)))))))))
 (defconstant pi-number 3.141592653589793d0)
 (defconstant e-number 2.718281828459045d0)
-
-; %k1, %z2 and their like stand for any number, so a whole one will do.
-(defun constant-index (symbol)
-  (let* ((name (symbol-name symbol)) (digits (position-if 'digit-char-p name)))
-    (and digits (> (length name) 2) (char= (char name 1) #\%) (mod (parse-integer name :start digits) 5))))
 
 ; Of 2^n 3^-n and 100^n/n! neither factor is a number where n is large: their exponents are added first.
 (defun calculate-product (factors)
@@ -180,16 +172,6 @@
     (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
     ((mfactorial %gamma) (if (is-beyond-numbers e) (no-value) (calculate-special e)))
     (%binomial (calculate-binomial (real-argument (cadr e)) (real-argument (caddr e)) e))
-    (%cot (/ 1 (cl:tan (calculate (cadr e)))))
-    (%sec (/ 1 (cos (calculate (cadr e)))))
-    (%csc (/ 1 (sin (calculate (cadr e)))))
-    (%coth (/ 1 (large-tanh (calculate (cadr e)))))
-    (%sech (/ 1 (large-cosh (calculate (cadr e)))))
-    (%csch (/ 1 (large-sinh (calculate (cadr e)))))
-    (%acot (cl:atan (/ 1 (calculate (cadr e)))))
-    (%asec (cl:acos (/ 1 (calculate (cadr e)))))
-    (%acsc (cl:asin (/ 1 (calculate (cadr e)))))
-    (%acoth (cl:atanh (/ 1 (calculate (cadr e)))))
     ; A corner without a slope is no gap in the numbers around it.
     (piecewise (let ((piece (find-if (lambda (piece) (and (not (eq (cadr piece) '$und)) (holds (caddr piece)))) (cdadr e))))
                  (calculate (if piece (cadr piece) (or (caddr e) 0)))))
@@ -271,7 +253,7 @@
 ; all signs beside each other: sqrt(a b c d) is sqrt(a) sqrt(b c d) but where both a and b c d are negative. All others are by chance, as
 ; also where the assumptions hold for no positive ones. What is said to be a whole number is one.
 (defun at-points (letters count function &optional only-positive &aux (variables (with-bound-letters letters)))
-  (let* ((*seed* 4711) (former (mapcar (lambda (v) (get v 'point)) variables)) (tries 0) (done 0)
+  (let* ((*seed* 4711) (tries 0) (done 0)
          (half (ceiling count 2)) (patterns (1- (expt 2 (min 5 (length variables)))))
          (count (if (or only-positive (< count 8)) count (max count (+ half patterns))))
          (are-whole (mapcar (lambda (v) (attempted '$featurep v '$integer)) variables))
@@ -281,19 +263,18 @@
                    ((or only-positive (< done half)))
                    ((nthcdr 5 variables) (< (next-random) 0.5d0))
                    (t (not (logbitp i (1+ (mod (- tries 1 half) patterns))))))))
-      (unwind-protect
-           (loop while (and (< done count) (< tries (* 20 count)))
-                 do (incf tries)
-                    (dolist (v variables) (setf (get v 'point) nil)) ; where a + b > 0, b lies above -a, and a anywhere
-                    (loop for v in variables for is-whole in are-whole for own in ends for i from 0
-                          for (low high) = (numbers-between own)
-                          do (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
-                               (setf (get v 'point) (put-between (* size (if (is-positive i) 1 -1)) low high))
-                               (when is-whole (setf (get v 'point) (fround (get v 'point))))))
-                    (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
-                      (incf done)
-                      (funcall function)))
-        (loop for v in variables for value in former do (setf (get v 'point) value))))))
+      (loop while (and (< done count) (< tries (* 20 count)))
+            do (incf tries)
+               (at-values variables (mapcar (constantly nil) variables) ; where a + b > 0, b lies above -a, and a anywhere
+                 (lambda ()
+                   (loop for v in variables for is-whole in are-whole for own in ends for i from 0
+                         for (low high) = (numbers-between own)
+                         do (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
+                              (setf (get v 'point) (put-between (* size (if (is-positive i) 1 -1)) low high))
+                              (when is-whole (setf (get v 'point) (fround (get v 'point))))))
+                   (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
+                     (incf done)
+                     (funcall function))))))))
 
 ; Whether all that it is told is true, as far as that is known, and something is.
 (defmacro if-always (tell &body body)
@@ -311,8 +292,7 @@
       (funcall function)
       (when letters
         (loop repeat times
-              do (at-values letters (mapcar (lambda (letter) (* (funcall size) (get letter 'point))) letters)
-                            (lambda () (when (every 'holds *assumptions*) (funcall function)))))))
+              do (in-other-sizes letters size function))))
     only-positive))
 (defun small-or-large () (nth (floor (* 6 (next-random))) '(1d-15 1/4 1/2 2 4 1d15)))
 ; sqrt(1 - 8 z^2) is real for z = 1/10.
@@ -326,9 +306,9 @@
   (and (null (cdr signs)) (car signs)))
 
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
-(defun some-turns-away (letters function &optional (times 4))
-  (at-values letters (mapcar (lambda (v) (* times (get v 'point))) letters)
-             (lambda () (when (every 'holds *assumptions*) (funcall function)))))
+(defun some-turns-away (letters function &optional (times 4)) (in-other-sizes letters (constantly times) function))
+(defun in-other-sizes (letters size function)
+  (at-values letters (mapcar (lambda (v) (* (funcall size) (get v 'point))) letters) (lambda () (when (every 'holds *assumptions*) (funcall function)))))
 
 (defun is-near (a b &optional (tolerance 1d-7) (size 0d0)) (<= (abs (- a b)) (* tolerance (max size (abs a) (abs b)))))
 
@@ -357,15 +337,15 @@
 ; Whether more digits of it take long, or are not to be had.
 (defun is-special (e)
   (and (consp e)
-       (or (not (or (get (caar e) 'calculation) (member (caar e) '(mplus mtimes mexpt rat bigfloat mequal mlist %cot %sec %csc %coth %sech %csch %signum %atan2 $atan2 $max $min $realpart %realpart
+       (or (not (or (get (caar e) 'calculation) (member (caar e) '(mplus mtimes mexpt rat bigfloat mequal mlist %signum %atan2 $atan2 $max $min $realpart %realpart
                                                              $imagpart %imagpart $conjugate %conjugate $carg %carg))))
            (some 'is-special (cdr e)))))
 ; Whether they are the same there: what doubles have lost is next to nothing then.
 (defun in-many-digits (a b points distance)
   (let ((size (size-in-bits (with-many-digits (difference a b) points)))) (if size (< size (- (log distance 2) 60)) 'unknown)))
-(defun with-many-digits (e points)
-  (let (($fpprec 100))
-    (fpprec1 nil 100)
+(defun with-many-digits (e points &optional (digits 100))
+  (let (($fpprec digits))
+    (fpprec1 nil digits)
     (unwind-protect (attempt (as-bigfloat (sublis (mapcar (lambda (point) (cons (car point) ($bfloat (cdr point)))) points) e)))
       (fpprec1 nil 16))))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))

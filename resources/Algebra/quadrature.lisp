@@ -3,9 +3,7 @@
 
 ; Where an exponent or what stands below a line turns, the function may have a peak that is too narrow to be met by chance.
 (defun peaks-between (f x a b)
-  (let ((peaks nil)
-        (places (if (and a b) (loop for i from 0 to 40 collect (+ a (* (- b a) (/ i 40d0))))
-                    (remove-if-not (lambda (at) (and (or (null a) (< a at)) (or (null b) (< at b)))) *places-of-all-sizes*))))
+  (let ((peaks nil) (places (if (and a b) (loop for i from 0 to 40 collect (+ a (* (- b a) (/ i 40d0)))) (inner-ones *places-of-all-sizes* a b))))
     (labels ((gather (e)
                (unless (or (freeof x e) (has-angle e x))
                  (let ((slope (slope-of e x)))
@@ -20,6 +18,8 @@
 (defvar *places-of-all-sizes*
   (let ((sizes (loop for power from -30 to 30 by 1/2 collect (* 1.23d0 (expt 10d0 power))))) (append (mapcar '- (reverse sizes)) sizes)))
 
+(defun inner-ones (places a b &optional (close 0))
+  (remove-if-not (lambda (at) (and (or (null a) (< (+ a close) at)) (or (null b) (< at (- b close))))) places))
 (defun end-at (end) (if (member end '($inf $minf)) nil (or (real-at end) (refuse "range"))))
 ; The number, or diverges; whether it is sure; and by what size it is compared with others, or that numbers are too slow to see it.
 (defun number-of-integral (f x from to) (number-by-parts (lambda (f) (number-of-real-integral f x from to)) (in-powers-of-e f)))
@@ -47,8 +47,7 @@
 ; An atom ends at 10^-10 m, a line of light lies at 10^15 Hz: the unit in which f counts at about 1, a power of two, so that
 ; no digit changes. What counts as far as one can see, as sin(x/1000)/x does, is measured by its angles.
 (defun unit-of-places (f x a b)
-  (let* ((places (remove-if-not (lambda (at) (and (or (null a) (< a at)) (or (null b) (< at b))))
-                                (append *places-of-all-sizes* (peaks-between f x a b))))
+  (let* ((places (inner-ones (append *places-of-all-sizes* (peaks-between f x a b)) a b))
          (far-away (* 1d-3 (reduce 'max places :key 'abs :initial-value 0d0))) (best 0) (most 0) (most-far-away 0))
     (dolist (at places)
       (let ((weight (abs (* at (or (value-where f x at) 0)))))
@@ -59,14 +58,13 @@
           (t 1))))
 
 (defun breaks-between (f x a b &aux (close (* 1d-9 (if (and a b) (- b a) 1))))
-  (flet ((inner (places &optional (close 0)) (remove-if-not (lambda (at) (and (or (null a) (< (+ a close) at)) (or (null b) (< at (- b close))))) places)))
-    (sort (inner (breaks-of f x (append (and a (list a)) (inner *far-places*) (and b (list b)))) close) '<)))
+  (sort (inner-ones (breaks-of f x (append (and a (list a)) (inner-ones *far-places* a b) (and b (list b)))) a b close) '<))
 
 ; The borders of cases lie before the tail, which would jump there, as also the pole of 1/(x (x - 9)) does. Those of angles have no end.
 (defun number-between (f x from to)
   (let* ((a (end-at from)) (b (end-at to))
          (peaks (append (peaks-between f x a b)
-                        (remove-if (lambda (at) (or (and a (<= at a)) (and b (>= at b)))) (mapcar 'real-at (or (borders-of f x) (places-of-turns f x))))))
+                        (inner-ones (mapcar 'real-at (or (borders-of f x) (places-of-turns f x))) a b)))
          (breaks (unless (has-angle f x) (breaks-between f x a b))) (turns (append breaks peaks))
          (low (or a (- (reduce 'min turns :initial-value (min 0d0 (or b 0d0))) 1)))
          (high (or b (+ (reduce 'max turns :initial-value (max 0d0 (or a 0d0))) 1)))
@@ -143,11 +141,9 @@
   (reduce 'max (mapcar (lambda (angle) (if (is-polynomial-fraction angle x) ($hipow ($expand angle) x) 1)) (turned-by f x)) :initial-value 1))
 (defun tail-with-steady-angles (f x start sign)
   (flet ((at (point) (with-value (x (* sign point)) (or (real-at f) (value-of-many-digits f)))))
-    (let* ((begin (abs (* sign start)))
-           (begin (if (> (* sign start) 0) (* sign start) 1d0))
+    (let* ((begin (if (> (* sign start) 0) (* sign start) 1d0))
            (steady-turn (whole-turn f x)) (turn (or steady-turn (* 2 pi-number)))
            (far (loop for p in '(1d3 1.7d4 3.1d5 7.7d6) collect (largest-from #'at p turn))) (end (end-of-sizes (cdr far) 20)))
-      (declare (ignorable begin))
       (cond ((grows-beyond-numbers #'at begin) 'diverges)
             ((some 'null far) nil)
             ((and end (not (swings #'at))) (if (eq end 'slow) (values nil nil 'slow) end))

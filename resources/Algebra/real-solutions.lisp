@@ -50,6 +50,7 @@
                (if (listp found) (mapcar (lambda (value) (divided value (number-of unit))) found) found)))
             ((has-angle equation x) (solutions-of equation)) ; sin(50 x) = cos(3 x)
             (t (or (from-power equation x) (from-logarithms equation x) 'unsolved))))))
+(defun where-equal (left right x) (let ((found (from-formulas (list '(mequal simp) left right) x))) (and (listp found) found)))
 ; With e^t for a letter, e^(-4 t) - e^-t = -0.3 is a polynomial, whose formulas are as long as those of others.
 (defun from-polynomial (equation x unit)
   (let* ((power (letter-for '(power))) (polynomial (maxima-substitute (call-of '%log power) x equation)))
@@ -102,7 +103,7 @@
            (logarithm (part-with (lambda (e) (is-call e '%log)))) (k (and logarithm (slope-of-line (cadr logarithm)))))
       (cond (r (let* ((letter (letter-for (list power))) (size (raised '$%e (maxima-substitute 0 x (caddr power)))) (whole ($expand (put-letter power letter difference)))
                       (c ($ratcoef whole letter)) (line (maxima-substitute 0 letter whole)))
-                 (cond ((not (is-nothing (difference whole (plus line (times c letter))))) nil)
+                 (cond ((not (is-zero (difference whole (plus line (times c letter))))) nil)
                        ((and (freeof x c) (slope-of-line line)) (list (meeting (slope-of-line line) (maxima-substitute 0 x line) (times c size) r)))
                        ((and (freeof x line) (slope-of-line c)) (list (meeting (slope-of-line c) (maxima-substitute 0 x c) (divided line size) (times -1 r)))))))
             ((and k (null power) (eql (maxima-substitute 0 x (cadr logarithm)) 0))
@@ -116,7 +117,7 @@
     (when sign
       (loop for value in '(1 -1)
             for rest = (put-letter sign value (put-letter (list '(mabs simp) (cadr sign)) (times value (cadr sign)) (difference-of equation)))
-            append (let ((found (and (involves rest x) (from-formulas (list '(mequal simp) (resimplify rest) 0) x)))) (and (listp found) found))))))
+            when (involves rest x) append (where-equal (resimplify rest) 0 x)))))
 
 ; Half of all lies below the m that one of the pieces of F(m) = 1/2 has. Where one of them solves the equation as a whole, no list
 ; of solutions does.
@@ -124,8 +125,7 @@
   (let* ((cases (and (has-noun equation 'piecewise '$max '$min) (in-cases (difference-of equation) x)))
          (values (and cases (cons (caddr cases) (mapcar 'cadr (cdadr cases))))))
     (unless (some 'is-zero values)
-      (loop for value in (remove-if (lambda (value) (freeof x value)) values)
-            append (let ((found (from-formulas (list '(mequal simp) value 0) x))) (and (listp found) found))))))
+      (loop for value in values unless (freeof x value) append (where-equal value 0 x)))))
 
 ; The unknown stands in one power alone, which has one real value for it at most: the exponent has letters, as in
 ; (1 - a) (k/n)^a = w, or is no whole number, as in h = k q^1.852. So has a logarithm: ln(x^2) = 4.
@@ -209,15 +209,13 @@
 (defun from-single-angle (equation x call)
   (let* ((size (letter-for call)) (rest (put-letter call size (difference-of equation))))
     (when (freeof x rest)
-      (loop for value in (let ((sizes (from-formulas (list '(mequal simp) rest 0) size))) (and (listp sizes) sizes))
-            append (loop for angle in (angles-of (caar call) value)
-                         append (let ((found (from-formulas (list '(mequal simp) (cadr call) angle) x))) (and (listp found) found)))))))
+      (loop for value in (where-equal rest 0 size)
+            append (loop for angle in (angles-of (caar call) value) append (where-equal (cadr call) angle x))))))
 ; tan(x + pi/3) = cos(x + pi/3) is solved for x + pi/3 first.
 (defun from-same-angle (equation x angle)
   (let* ((whole (letter-for '(angle))) (rest (put-letter angle whole (difference-of equation))))
     (when (and (consp angle) (freeof x rest))
-      (loop for value in (solutions-with-turns rest whole)
-            append (let ((found (from-formulas (list '(mequal simp) angle value) x))) (and (listp found) found))))))
+      (loop for value in (solutions-with-turns rest whole) append (where-equal angle value x)))))
 ; Beside sin(x) the square of cos(x) is 1 - sin(x)^2.
 (defun from-squares (equation x calls)
   (destructuring-bind (one other &rest more) calls
@@ -256,15 +254,14 @@
 
 ; Maxima solves sin(x) = tan(x) by sines and cosines alone.
 (defun in-sines (e)
-  (if (atom e) e
-      (let ((parts (mapcar 'in-sines (cdr e))))
-        (flet ((of (function) (call-of function (car parts))))
-          (case (caar e)
-            (%tan (divided (of '%sin) (of '%cos)))
-            (%cot (divided (of '%cos) (of '%sin)))
-            (%sec (divided 1 (of '%cos)))
-            (%csc (divided 1 (of '%sin)))
-            (t (simplifya (cons (list (caar e)) parts) nil)))))))
+  (by-rule (lambda (e)
+             (flet ((of (function) (call-of function (in-sines (cadr e)))))
+               (case (caar e)
+                 (%tan (divided (of '%sin) (of '%cos)))
+                 (%cot (divided (of '%cos) (of '%sin)))
+                 (%sec (divided 1 (of '%cos)))
+                 (%csc (divided 1 (of '%sin))))))
+           e))
 ; Maxima's own way takes minutes for x sqrt(4 - x) = 2, which is a cubic equation without its root, and finds nothing for the
 ; sqrt((1 + 4 z^2 r^2)/((1 - r^2)^2 + 4 z^2 r^2)) = 1/10 of a spring below a machine.
 (defun from-poly-solve (equation x)
@@ -453,19 +450,16 @@
   (loop for power from 1 to 12 for distance = (* (if (zerop break) 1 (abs break)) (expt 10d0 (- power)))
         collect (- break distance) collect (+ break distance)))
 ; The places where something is divided by zero, a root or logarithm begins, a tangent has no value, or the formula is another one.
-(defun breaks-of (f x places)
-  (let ((breaks nil))
-    (labels ((gather (e) (when (involves e x) (dolist (zero (real-zeros e x places)) (pushnew zero breaks :test 'is-near))))
-             (look (e)
-               (when (consp e)
-                 (cond ((and (is-call e 'mexpt) (not (typep (caddr e) '(integer 0)))) (gather (cadr e)))
-                       ((is-call e '%log) (gather (cadr e)))
-                       ((is-call e '%tan '%sec) (gather (call-of '%cos (cadr e))))
-                       ((is-call e '%cot '%csc) (gather (call-of '%sin (cadr e)))))
-                 (mapc #'look (cdr e)))))
-      (mapc #'gather (turns-in f))
-      (look f))
-    breaks))
+(defun breaks-of (f x places &aux (breaks nil))
+  (dolist (e (append (turns-in f) (zeros-in f x)) breaks)
+    (when (involves e x) (dolist (zero (real-zeros e x places)) (pushnew zero breaks :test 'is-near)))))
+; What is zero at these places.
+(defun zeros-in (e x)
+  (unless (or (atom e) (freeof x e))
+    (append (cond ((or (is-call e '%log '%signum) (and (is-call e 'mexpt) (not (typep (caddr e) '(integer 0))))) (list (cadr e)))
+                  ((is-call e '%tan '%sec) (list (call-of '%cos (cadr e))))
+                  ((is-call e '%cot '%csc) (list (call-of '%sin (cadr e)))))
+            (loop for part in (cdr e) append (zeros-in part x)))))
 
 (defun slope-of (f x) (attempted '$diff f x))
 (defun value-where (f x at) (with-value (x at) (real-at f)))

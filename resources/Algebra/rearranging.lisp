@@ -42,17 +42,14 @@
              (is-open (case operator (mtimes (member 0 arguments)) (mexpt (or (eql (car arguments) 1) (eql (cadr arguments) 0))))))
         (if (or is-open (member value '($und $ind))) (refuse "failed") value))))
 
+(defun need-one-length (lists) (when (cdr (remove-duplicates lists :key 'length)) (refuse "shapes")))
 (define |Plus| (&rest terms)
-  (let ((lists (remove-if-not 'is-list terms)))
-    (when (and (cdr lists) (notevery (lambda (list) (= (length list) (length (car lists)))) (cdr lists))) (refuse "shapes"))
-    (numbers-together (simplified 'mplus terms))))
+  (need-one-length (remove-if-not 'is-list terms))
+  (numbers-together (simplified 'mplus terms)))
 (define |Times| (&rest factors)
-  (if (notany 'is-matrix factors)
-      (let ((lists (remove-if-not 'is-list factors)))
-        (when (and (cdr lists) (notevery (lambda (list) (= (length list) (length (car lists)))) (cdr lists))) (refuse "shapes"))
-        (numbers-together (logs-together (simplified 'mtimes factors))))
-      (let ((lists (remove-if-not 'is-list factors)))
-        (times (product-of-all (remove-if 'is-list factors)) (product-of-all-lists lists)))))
+  (let ((lists (remove-if-not 'is-list factors)))
+    (cond ((some 'is-matrix lists) (times (product-of-all (remove-if 'is-list factors)) (product-of-all-lists lists)))
+          (t (need-one-length lists) (numbers-together (simplified 'mtimes factors))))))
 ; A list before a matrix of several rows is a row, and behind that its v^T a column, as in v A v^T.
 (defun product-of-all-lists (lists &aux is-row)
   (reduce (lambda (a b)
@@ -100,9 +97,7 @@
        (let ((value (times (raised '$%i (cadr exponent)) (raised (times -1 base) exponent))))
          (unless (eq (compare-values value (list '(mexpt simp) base exponent)) 'no) value))))
 (defun with-imaginary-roots (e)
-  (if (or (atom e) (is-call e 'rat)) e
-      (let ((parts (mapcar 'with-imaginary-roots (cdr e))))
-        (or (and (is-call e 'mexpt) (apply 'imaginary-root parts)) (simplifya (cons (list (caar e)) parts) nil)))))
+  (by-rule (lambda (e) (when (is-call e 'mexpt) (imaginary-root (with-imaginary-roots (cadr e)) (caddr e)))) e))
 ; One with millions of digits stays a power, whose decimals are found without them.
 (defun is-endless (base exponent)
   (and (is-rational base) (integerp exponent)
@@ -159,27 +154,11 @@
         (t (numbers-together (call-of '%log x)))))
 ; Whole where it is: log(2, 32) is 5.
 (defun quotient-of-logs (x base)
-  (let ((quotient (divided (logarithm x) (logarithm base))))
-    (if (has-variables quotient) quotient
-        (let ((number (real-at quotient)))
-          (if number
-              (let ((fraction (fraction-from (fraction-of (/ (fround (* number 720720)) 720720)))))
-                (if (and (is-near number fraction 1d-13) (< (denominator fraction) 100)
-                         (equal (raised base (number-of fraction)) x))
-                    (number-of fraction)
-                    quotient))
-              quotient)))))
-; n ln(n)/ln(2) is 24 for n = 8.
-(defun logs-together (product)
-  (flet ((is-log (e) (and (is-call e '%log) (is-rational (cadr e)))))
-    (let* ((factors (and (is-call product 'mtimes) (cdr product)))
-           (below (remove-if-not (lambda (e) (and (is-call e 'mexpt) (eql (caddr e) -1) (is-log (cadr e)))) factors)))
-      (dolist (above (and below (remove-if-not #'is-log factors)) product)
-        (dolist (divisor below)
-          (let ((quotient (quotient-of-logs (cadr above) (cadr (cadr divisor)))))
-            (when (is-rational quotient)
-              (return-from logs-together
-                (logs-together (product-of-all (cons quotient (remove above (remove divisor factors)))))))))))))
+  (let* ((quotient (divided (logarithm x) (logarithm base))) (number (and (not (has-variables quotient)) (real-at quotient)))
+         (fraction (and number (fraction-from (fraction-of (/ (fround (* number 720720)) 720720))))))
+    (if (and fraction (is-near number fraction 1d-13) (< (denominator fraction) 100) (equal (raised base (number-of fraction)) x))
+        (number-of fraction)
+        quotient)))
 (define |Log10| (x) (quotient-of-logs x 10))
 (define |Log2| (x) (quotient-of-logs x 2))
 (define |ArcTan| (x &optional (y nil both)) (if both (call-of '$atan2 y x) (call-of '%atan x)))
@@ -245,9 +224,7 @@
   (when (and (is-call a 'rat) (integerp b) (/= (abs b) 1) (= (cl:gcd (caddr a) b) 1)) (note "inverse" (list '|PowerMod| (caddr a) -1 b)))
   (if (and (is-rational a) (is-rational b)) (number-of (mod (fraction-from a) (fraction-from b))) (call-of '$mod a b)))
 (setf (get '$mod 'head) '|Mod|)
-(define |Quotient| (a b)
-  (when (eql b 0) (refuse "division"))
-  (if (and (is-rational a) (is-rational b)) (floor (fraction-from a) (fraction-from b)) (call-of '$floor (divided a b))))
+(define |Quotient| (a b) (call-of '$floor (divided a b)))
 (define |Beta| (a b)
   (if (and (is-rational a) (is-rational b))
       (simplest (divided (times (call-of '%gamma a) (call-of '%gamma b)) (call-of '%gamma (plus a b))))
@@ -331,11 +308,9 @@
 (defun $in_parts (expression) (and (involves expression '$%i) ($trigreduce ($rectform expression))))
 
 ; The root of x^2 - 6 x + 9 is |x - 3|.
-(defun $with_factored_roots (e) (let ((other (with-factored-roots e))) (unless (alike1 e other) other)))
-(defun with-factored-roots (e)
-  (cond ((atom e) e)
-        ((and (is-radical e) (is-call (cadr e) 'mplus)) ($with_real_roots (raised ($factor (cadr e)) (caddr e))))
-        (t (cons (car e) (mapcar 'with-factored-roots (cdr e))))))
+(defun $with_factored_roots (e)
+  (let ((other (by-rule (lambda (e) (when (and (is-radical e) (is-call (cadr e) 'mplus)) ($with_real_roots (raised ($factor (cadr e)) (caddr e))))) e)))
+    (unless (alike1 e other) other)))
 
 ; Gamma(a + 1)/Gamma(a) is a, as (n + 1)!/n! is n + 1.
 (defun $by_factorials (expression)
@@ -425,11 +400,11 @@
   (let ((real (and (involves e '$%i) (in-time (real-form ($expand e)))))) (if (and real (not (involves real '$%i)) (are-same e real)) real e)))
 (defun has-noun (e &rest nouns) (and (consp e) (or (member (caar e) nouns) (some (lambda (part) (apply 'has-noun part nouns)) (cdr e)))))
 
-; For ways that never change a value.
-(defun shortest (expression ways)
+; For ways that never change a value, or whose results can be told to be right.
+(defun shortest (expression ways &optional is-right)
   (let ((best expression) (size (size-of expression)))
-    (when (< size 200)
+    (when (or is-right (< size 200))
       (dolist (way ways)
         (let ((other (plain (attempted way expression))))
-          (when (and other (< (size-of other) size)) (setq best other size (size-of other))))))
+          (when (and other (< (size-of other) size) (or (null is-right) (funcall is-right other))) (setq best other size (size-of other))))))
     best))

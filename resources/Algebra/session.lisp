@@ -484,9 +484,7 @@
   (let ((read nil)) (fault-in (lambda () (silently (setq read (statement-in name))))) (and (symbolp read) read)))
 (defun is-called (symbol)
   (or (fboundp symbol) (mfboundp symbol) (get symbol 'autoload) (get symbol 'mfexpr*) (get symbol 'noun) (mget symbol 'mexpr)))
-(defun is-function (name)
-  (let ((symbol (symbol-in name)))
-    (and symbol (is-called symbol))))
+(defun is-function (name &aux (symbol (symbol-in name))) (and symbol (is-called symbol)))
 
 (defun answer-request (request)
   (let ((given (cdr request)))

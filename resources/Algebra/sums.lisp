@@ -59,11 +59,11 @@
 
 ; (1/q)^n is q^-n, for whole n, and the sine of n times the angle of cos(x) + i sin(x) that of n x.
 (defun with-plain-powers (e)
-  (cond ((atom e) e)
-        ((and (is-call e '%atan2 '$atan2) (is-call (cadr e) '%sin) (alike1 (caddr e) (call-of '%cos (cadadr e)))) (cadadr e))
-        ((and (is-call e 'mexpt) (is-call (cadr e) 'mexpt) (integerp (caddr (cadr e))))
-         (raised (with-plain-powers (cadr (cadr e))) (times (caddr (cadr e)) (caddr e))))
-        (t (with-parts 'with-plain-powers e))))
+  (by-rule (lambda (e)
+             (cond ((and (is-call e '%atan2 '$atan2) (is-call (cadr e) '%sin) (alike1 (caddr e) (call-of '%cos (cadadr e)))) (cadadr e))
+                   ((and (is-call e 'mexpt) (is-call (cadr e) 'mexpt) (integerp (caddr (cadr e))))
+                    (raised (with-plain-powers (cadr (cadr e))) (times (caddr (cadr e)) (caddr e))))))
+           e))
 
 (defun is-sum-for-all (value f k from to operation)
   (or (is-sum value f k from to operation nil)
@@ -98,7 +98,6 @@
   (let ((letters (remove k (variables-in f))) (factor (number-before f)))
     (flet ((sure (value) (and value (is-infinite-sum value f k from letters) value)))
       (cond (letters (for-most-sums (or (sure (closed-sum f k from '$inf)) (sure (rest-of-sum f k from)) (sure (sum-without-first f k from)) (refuse "unsure")) f k from))
-            ((eql factor 1) (infinite-sum-of-numbers f k from))
             (t (times factor (infinite-sum-of-numbers (divided f factor) k from)))))))
 ; That of binomial(n, 2 k) is 2^(n - 1), but for n = 0.
 (defun for-most-sums (value f k from)
@@ -208,7 +207,6 @@
          (let* ((n (letter-for (list f))) (value (one-limit (product-of f k from n) n '$inf nil))) (if (member value '($inf $minf)) (refuse "diverges") value)))
         (t (need "simplify_sum")
            (let* ((*is-generic* t)
-                  (value (cond ((and (eq f k) (eql from 1)) (call-of 'mfactorial to))
-                               (t (let (($simpproduct t)) (attempted '$simplify_product (list '(%product simp) f k from to)))))))
+                  (value (let (($simpproduct t)) (attempted '$simplify_product (list '(%product simp) f k from to)))))
              (unless (and value (not (has-noun value '%product)) (is-sum-for-all value f k from to '*)) (refuse "unsure"))
              (with-first-places value 'product-of f k from to)))))

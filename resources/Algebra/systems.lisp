@@ -7,24 +7,7 @@
           ((and free (cdr unknowns))
            (mapcar (lambda (values) (loop for u in unknowns collect (if (eq u free) (any-number (length unknowns)) (pop values))))
                    (let ((others (remove free unknowns))) (if (cdr others) (solve-system equations others) (solutions-of-single equations (car others))))))
-          ((every (lambda (d) (is-polynomial-in unknowns d)) differences)
-           (let* ((solved (attempted '$solve (make-list-of equations) (make-list-of unknowns)))
-                  (found (and (is-list solved) (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved)))))
-                  (are-decimals (some (lambda (values) (some 'holds-double values)) found))
-                  ; Maxima misses some of them.
-                  (good (verified-decimals equations unknowns (if are-decimals (append (in-time (eliminated-by equations unknowns 1)) found) found))))
-             (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t) good)
-                   (good (mapcar (lambda (values) (mapcar 'simplest values))
-                                 (if (are-linear differences unknowns) good
-                                     (with-missing-ones good equations unknowns
-                                                        (if (subsetp (variables-in (make-list-of equations)) unknowns) 'eliminated 'solutions-of-factors)))))
-                   ((null solved) (refuse "unsolved"))
-                   ((and (null (cdr solved)) (are-linear differences unknowns)) (refuse "nosolution"))
-                   ; Maxima finds none where two curves as 2 x^2 + 3 x y - y^2 = 7 meet, nor often where the root of one equation stands in
-                   ; the other.
-                   (t (or (and (or (subsetp (variables-in (make-list-of equations)) unknowns) (some (lambda (e) (has-one-of unknowns e)) equations))
-                               (short-enough (in-time (eliminated equations unknowns))))
-                          (decimal-system equations unknowns) (refuse "unsolved"))))))
+          ((every (lambda (d) (is-polynomial-in unknowns d)) differences) (solve-polynomials equations unknowns (are-linear differences unknowns)))
           ((in-time (solutions-by-logarithms equations unknowns)))
           ((in-time (solutions-by-products equations unknowns)))
           ((in-time (solutions-of-factors equations unknowns)))
@@ -32,10 +15,25 @@
              (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
                     (found (mapcar (lambda (s) (without-imaginary-periods (values-of s unknowns))) (solutions-in solved)))
                     (good (verified equations unknowns (without-copies (remove nil found)))))
-               (when (and good (some (lambda (equation) (some (lambda (u) (has-angle equation u)) unknowns)) equations)) (note "found"))
+               (when (and good (has-angle-of unknowns equations)) (note "found"))
                (or (and good (with-missing-ones good equations unknowns 'solutions-of-factors 'eliminated))
                    (in-time (eliminated equations unknowns)) (decimal-system equations unknowns) (refuse "unsolved")))))))
+(defun solve-polynomials (equations unknowns are-lines)
+  (let* ((solved (attempted '$solve (make-list-of equations) (make-list-of unknowns))) (has-numbers-alone (subsetp (variables-in (make-list-of equations)) unknowns))
+         (found (and (is-list solved) (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved)))))
+         (are-decimals (some (lambda (values) (some 'holds-double values)) found))
+         ; Maxima misses some of them.
+         (good (verified-decimals equations unknowns (if are-decimals (append (in-time (eliminated-by equations unknowns 1)) found) found))))
+    (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t) good)
+          (good (mapcar (lambda (values) (mapcar 'simplest values))
+                        (if are-lines good (with-missing-ones good equations unknowns (if has-numbers-alone 'eliminated 'solutions-of-factors)))))
+          ((null solved) (refuse "unsolved"))
+          ((and (null (cdr solved)) are-lines) (refuse "nosolution"))
+          ; Maxima finds none where two curves as 2 x^2 + 3 x y - y^2 = 7 meet, nor often where the root of one equation stands in the other.
+          ((and (or has-numbers-alone (some (lambda (e) (has-one-of unknowns e)) equations)) (short-enough (in-time (eliminated equations unknowns)))))
+          (t (or (decimal-system equations unknowns) (refuse "unsolved"))))))
 
+(defun has-angle-of (unknowns equations) (some (lambda (u) (has-angle (make-list-of equations) u)) unknowns))
 (defun has-one-of (unknowns e) (= (count-if (lambda (u) (involves e u)) unknowns) 1))
 (defun is-polynomial-in (unknowns e) (every (lambda (u) (is-polynomial-fraction e u)) unknowns))
 (defun has-none-of (unknowns e) (notany (lambda (u) (involves e u)) unknowns))
@@ -56,12 +54,11 @@
   (let ((letters (set-difference (variables-in (make-list-of equations)) unknowns)) (*notes* nil) (*has-decimals* nil))
     (loop for letter in letters for number from 3 by 2
           do (setq equations (mapcar (lambda (e) (maxima-substitute number letter e)) equations)))
-    (let ((outcome (in-time (catch 'refused (list 'found (if letters (solve-system equations unknowns) (with-decimal-ones solutions equations unknowns)))))))
-      (if (eq (car outcome) 'found) (length (cadr outcome)) 0))))
+    (length (in-time (unless-refused (if letters (solve-system equations unknowns) (with-decimal-ones solutions equations unknowns)))))))
 (defun with-decimal-ones (solutions equations unknowns)
   (let ((known (mapcar (lambda (values) (mapcar 'sure-real-at values)) solutions)))
     (append solutions
-            (unless (or (constants-of (make-list-of (mapcar 'make-list-of solutions))) (some (lambda (u) (has-angle (make-list-of equations) u)) unknowns))
+            (unless (or (constants-of (make-list-of (mapcar 'make-list-of solutions))) (has-angle-of unknowns equations))
               (remove-if (lambda (root) (some (lambda (values) (every (lambda (a b) (and b (is-near a b 1d-4 1))) root values)) known))
                          (decimal-system equations unknowns))))))
 
@@ -125,11 +122,10 @@
     (and (notany 'null values) values)))
 
 ; One equation gives an unknown by the others, which then have one equation less. The first to be taken is one that
-; gives it by a single value, best as it stands: y = sqrt(k). An inverse of a sine or a cosine would be one of many.
+; gives it by a single value. An inverse of a sine or a cosine would be one of many.
 (defun eliminated (equations unknowns) (or (eliminated-by equations unknowns 1) (eliminated-by equations unknowns 99)))
-(defun gives-one (equation unknowns) (some (lambda (u) (is-explicit equation u)) unknowns))
 (defun eliminated-by (equations unknowns most)
-  (dolist (equation (stable-sort (copy-list equations) (lambda (a b) (and (gives-one a unknowns) (not (gives-one b unknowns))))))
+  (dolist (equation equations)
     (dolist (unknown unknowns)
       (let ((solved (and (involves equation unknown) (not (has-angle equation unknown)) (attempted '$solve equation unknown))))
         (when (and solved (<= 1 (length (cdr solved)) most) (every (lambda (s) (is-explicit s unknown)) (cdr solved)) (cdr equations) (cdr unknowns))
