@@ -108,7 +108,7 @@ constexpr OtherSign otherSigns[] = {
         isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
     if (isThere && what == integralSign)
         throw SyntaxFault{positionOf(what, source), Told("An integral ends with its dx.")};
-    if (isThere && (what == "d" || what == differentialSign))
+    if (isThere && (what == "d" || what == differentialSign || what == "\u2202"))
         throw SyntaxFault{positionOf(what, source),
                           Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ' +
                               Told("An integral ends with its dx.")};
