@@ -1423,8 +1423,20 @@ static void findLettersAlone(ExprObject const* input, std::set<std::string, std:
         findLettersAlone(input->part(i), letters);
 }
 
+// Its tokens, with brackets around what stands in a box of its own: the f(x) of √(f(x)) = 3 begins no line.
+static std::string tokensIn(ExprObject const* boxes)
+{
+    if (boxes->isAtom())
+        return boxes->isString() ? textOfToken(boxes) + ' ' : std::string();
+    std::string text;
+    for (ExprRef const& part : ArgumentsOf(boxes))
+        text += isRow(boxes) ? tokensIn(part.get()) : "( " + tokensIn(part.get()) + ") ";
+    return text;
+}
+
 std::vector<ExprRef> ReadInput(ExprObject const* input)
 {
+    const Temporarily typed(Kernel::running().typedInput, tokensIn(input));
     std::vector<ExprRef> expressions = readRow(input);
     for (std::size_t i = 0; i < expressions.size(); ++i) {
         std::set<std::string, std::less<>> letters;
