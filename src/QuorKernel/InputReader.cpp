@@ -939,6 +939,14 @@ bool isDegree(std::u16string_view typed, std::size_t at)
     return typed[at] == u'\u00B0' || (typed[at] == u'\u00BA' && (at == 0 || IsASCIIDigit(typed[at - 1])));
 }
 
+// Of the units °C and °F, which are letters like other units; 0 for any other °, such as that of 45°x.
+char16_t unitOfTemperature(std::u16string_view rest)
+{
+    if (rest.size() < 2 || (rest.size() > 2 && (IsASCIILetter(rest[2]) || IsASCIIDigit(rest[2]))))
+        return 0;
+    return rest[1] == u'C' ? u'\u2103' : rest[1] == u'F' ? u'\u2109' : u'\0';
+}
+
 // A token, or all that somebody has typed in a cell of plain text. What stands in quotes stays.
 std::string textOfToken(ExprObject const* token)
 {
@@ -957,8 +965,12 @@ std::string textOfToken(ExprObject const* token)
             continue;
         }
         if (!isQuoted && isDegree(typed, at)) {
-            if (!addDegrees(text))
+            if (const char16_t unit = unitOfTemperature(rest)) {
+                text.append(text.empty() ? u"" : u" ").push_back(unit);
+                ++at;
+            } else if (!addDegrees(text)) {
                 text += u'\u00B0';
+            }
             continue;
         }
         isQuoted ^= typed[at] == u'"';
