@@ -1054,6 +1054,10 @@ public:
             add(box->part(1));
             addToken(std::string(RaisingSign), 0);
             addOperand(box->part(2), ReadBoxes);
+        } else if (box->isCallOf("SuperscriptBox", 2) && text.ends_with('_')) { // the 1² of x_1²
+            add(box->part(1));
+            addToken("^", 0);
+            addOperand(box->part(2), ReadBoxes);
         } else if (const std::vector<ExprRef> parts = QuotientBeforeDifferential(box, text); !parts.empty()) {
             for (ExprRef const& part : parts)
                 add(part.get());
