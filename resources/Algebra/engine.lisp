@@ -272,7 +272,7 @@
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
         ((equal tree '(|Slot| 1)) (refuse "unsure")) ; of a function without a formula, which is to be derived
-        ((member (car tree) '(|Function| |Slot|)) (refuse "function"))
+        ((member (car tree) '(|Function| |Slot|)) (refuse "function" tree))
         ((eq (car tree) '|Real|) (apply 'long-decimal (cdr tree)))
         ((eq (car tree) '|DSolve|)
          (let ((whole (with-variable-of-functions tree)))

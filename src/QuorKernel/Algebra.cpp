@@ -245,7 +245,8 @@ constexpr MessageText messages[] = {
     {"ends", "Say between which ends, as in solve(sin(x) > 1/2, x, 0 < x < 5)."},
     {"failed", "This can't be worked out."},
     {"found", "There is no formula for all solutions of this. These were found, and there may be others."},
-    {"function", "A function is written with its letter, as in f(t). Clear[f] makes a letter of f again."},
+    {"function",
+     "A function is written with its letter, as in {1}(t). Clear[{1}] makes a letter of {1} again."},
     {"functions",
      "A fit needs a formula, or a list of functions of {1} alone. Clear[a] takes the value of a letter "
      "away."},
@@ -328,7 +329,11 @@ void report(ExprObject const* message)
     const std::optional<Remark> remark = about && tag == "list" ? RemarkOn(about) : std::nullopt; // Foo[x]
     const bool isFunction = about && about->isSymbol() && IsAlgebraName(about->text());
     const bool isCall = isFunction && (tag == "arguments" || tag == "differential"); // D may be a letter
-    const std::string shown = isCall ? textOnCall(about) : about ? textOf(about) : "?";
+    const std::string name = about && tag == "function" ? NameOfFunction(about) : std::string();
+    const std::string shown = tag == "function" ? (name.empty() ? "f" : name)
+                              : isCall          ? textOnCall(about)
+                              : about           ? textOf(about)
+                                                : "?";
     Kernel::running().report("Algebra", std::string(tag).c_str(),
                              unset                                  ? TextOnUnsetSymbol(about, unset)
                              : remark                               ? remark->text

@@ -95,6 +95,7 @@ constexpr OtherSign otherSigns[] = {
     {"**", "A power is written x^2."},
     {"_", "An index stands behind a name: x_1."},
     {":", "A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
+    {"\u00B1", "A value with its error is written Around(3.2, 0.1)."},
     {"\u2207", "Its products are written grad(f, {x, y}), div(F, {x, y}) and curl(F, {x, y})."},
 };
 
@@ -108,7 +109,7 @@ constexpr OtherSign otherSigns[] = {
         isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
     if (isThere && what == integralSign)
         throw SyntaxFault{positionOf(what, source), Told("An integral ends with its dx.")};
-    if (isThere && (what == "d" || what == differentialSign))
+    if (isThere && (what == "d" || what == differentialSign || what == "\u2202"))
         throw SyntaxFault{positionOf(what, source),
                           Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ' +
                               Told("An integral ends with its dx.")};
@@ -939,6 +940,14 @@ bool isDegree(std::u16string_view typed, std::size_t at)
     return typed[at] == u'\u00B0' || (typed[at] == u'\u00BA' && (at == 0 || IsASCIIDigit(typed[at - 1])));
 }
 
+// Of the units °C and °F, which are letters like other units; 0 for any other °, such as that of 45°x.
+char16_t unitOfTemperature(std::u16string_view rest)
+{
+    if (rest.size() < 2 || (rest.size() > 2 && (IsASCIILetter(rest[2]) || IsASCIIDigit(rest[2]))))
+        return 0;
+    return rest[1] == u'C' ? u'\u2103' : rest[1] == u'F' ? u'\u2109' : u'\0';
+}
+
 // A token, or all that somebody has typed in a cell of plain text. What stands in quotes stays.
 std::string textOfToken(ExprObject const* token)
 {
@@ -957,8 +966,12 @@ std::string textOfToken(ExprObject const* token)
             continue;
         }
         if (!isQuoted && isDegree(typed, at)) {
-            if (!addDegrees(text))
+            if (const char16_t unit = unitOfTemperature(rest)) {
+                text.append(text.empty() ? u"" : u" ").push_back(unit);
+                ++at;
+            } else if (!addDegrees(text)) {
                 text += u'\u00B0';
+            }
             continue;
         }
         isQuoted ^= typed[at] == u'"';
@@ -1040,6 +1053,10 @@ public:
         } else if (box->isCallOf("SuperscriptBox", 2) && mayGiveArguments(box->part(1))) {
             add(box->part(1));
             addToken(std::string(RaisingSign), 0);
+            addOperand(box->part(2), ReadBoxes);
+        } else if (box->isCallOf("SuperscriptBox", 2) && text.ends_with('_')) { // the 1² of x_1²
+            add(box->part(1));
+            addToken("^", 0);
             addOperand(box->part(2), ReadBoxes);
         } else if (const std::vector<ExprRef> parts = QuotientBeforeDifferential(box, text); !parts.empty()) {
             for (ExprRef const& part : parts)
@@ -1423,8 +1440,20 @@ static void findLettersAlone(ExprObject const* input, std::set<std::string, std:
         findLettersAlone(input->part(i), letters);
 }
 
+// Its tokens, with brackets around what stands in a box of its own: the f(x) of √(f(x)) = 3 begins no line.
+static std::string tokensIn(ExprObject const* boxes)
+{
+    if (boxes->isAtom())
+        return boxes->isString() ? textOfToken(boxes) + ' ' : std::string();
+    std::string text;
+    for (ExprRef const& part : ArgumentsOf(boxes))
+        text += isRow(boxes) ? tokensIn(part.get()) : "( " + tokensIn(part.get()) + ") ";
+    return text;
+}
+
 std::vector<ExprRef> ReadInput(ExprObject const* input)
 {
+    const Temporarily typed(Kernel::running().typedInput, tokensIn(input));
     std::vector<ExprRef> expressions = readRow(input);
     for (std::size_t i = 0; i < expressions.size(); ++i) {
         std::set<std::string, std::less<>> letters;

@@ -105,6 +105,8 @@ public:
     std::map<std::string, std::string> lettersOfConstants;
     // That are functions, too, and stand without brackets in what is being read: N (1 - N/K) calls nothing.
     std::set<std::string, std::less<>> lettersAlone;
+    // All of that, whatever boxes it stands in: the θ'(t) of a fraction makes a function of each θ(t).
+    std::string typedInput;
     ExprRef resultForm;
     Language language = Language::English; // of messages
     bool hasSentNames = false;             // the front end knows the functions of this kernel

@@ -116,16 +116,40 @@ bool isSignOfDerivative(ExprObject const* box)
            (box->isCallOf("SuperscriptBox", 2) && isSignOfDerivative(box->part(1)));
 }
 
-// Empty where no such sign begins the row. In ∂f(x) it stands in a row of its own with the name.
+bool isAnyOf(ExprRef const& box, std::span<std::u16string_view const> signs)
+{
+    return std::ranges::any_of(signs, [&](std::u16string_view sign) { return isToken(box.get(), sign); });
+}
+
+// How many boxes belong to the product behind the first one, which the dx of an integral ends. Its brackets
+// may stand among them.
+std::size_t countToEndOfProduct(std::span<ExprRef const> boxes)
+{
+    constexpr std::u16string_view opening[] = {u"(", u"[", u"{"}, closing[] = {u")", u"]", u"}"},
+                                  ends[] = {u"+", u"-", u"\u2212", u"=",      u"==",    u",",
+                                            u";", u"<", u">",      u"\u2264", u"\u2265"};
+    int depth = 0;
+    for (std::size_t at = 1; at < boxes.size(); ++at) {
+        depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(boxes[at], closing));
+        const bool isEnd = isAnyOf(boxes[at], ends) || isSignOfIntegral(boxes[at].get());
+        if (at > 1 && (depth < 0 || (depth == 0 && isEnd)))
+            return at;
+    }
+    return boxes.size();
+}
+
+// Empty where no such sign begins the product. In ∂f(x) and ∂x²y it stands in a row of its own with the first
+// factor.
 std::vector<ExprRef> partsFromSign(ExprObject const* row)
 {
     std::vector<ExprRef> parts = partsOf(row);
-    if (parts.size() > 1 && isToken(partsOf(parts[1].get()).front().get(), u"(")) {
-        const std::vector<ExprRef> name = partsOf(parts.front().get());
+    for (auto first = partsOf(parts.front().get()); first.size() > 1; first = partsOf(parts.front().get())) {
         parts.erase(parts.begin());
-        parts.insert(parts.begin(), name.begin(), name.end());
+        parts.insert(parts.begin(), first.begin(), first.end());
     }
-    return isSignOfDerivative(parts.front().get()) ? parts : std::vector<ExprRef>();
+    const bool isFromSign =
+        isSignOfDerivative(parts.front().get()) && countToEndOfProduct(parts) == parts.size();
+    return isFromSign ? parts : std::vector<ExprRef>();
 }
 
 // What a fraction such as d²y/dx² has above and below, behind the signs.
@@ -170,28 +194,6 @@ std::vector<ExprRef> readPlaceOfLimit(ExprObject const* below)
     if (!side)
         return {place};
     return {place, MakeRuleExpr(MakeSymbolExpr("Direction"), MakeStringExpr(side))};
-}
-
-bool isAnyOf(ExprRef const& box, std::span<std::u16string_view const> signs)
-{
-    return std::ranges::any_of(signs, [&](std::u16string_view sign) { return isToken(box.get(), sign); });
-}
-
-// How many boxes belong to the product behind the first one, which the dx of an integral ends. Its brackets
-// may stand among them.
-std::size_t countToEndOfProduct(std::span<ExprRef const> boxes)
-{
-    constexpr std::u16string_view opening[] = {u"(", u"[", u"{"}, closing[] = {u")", u"]", u"}"},
-                                  ends[] = {u"+", u"-", u"\u2212", u"=",      u"==",    u",",
-                                            u";", u"<", u">",      u"\u2264", u"\u2265"};
-    int depth = 0;
-    for (std::size_t at = 1; at < boxes.size(); ++at) {
-        depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(boxes[at], closing));
-        const bool isEnd = isAnyOf(boxes[at], ends) || isSignOfIntegral(boxes[at].get());
-        if (at > 1 && (depth < 0 || (depth == 0 && isEnd)))
-            return at;
-    }
-    return boxes.size();
 }
 
 }

@@ -117,18 +117,13 @@ Remark remarkOnSpelling(std::string const& name)
     return {"brackets", Told("What a function is given stands in brackets: {1}.", {call})};
 }
 
-// One that is calculated with: sin² x, or 2 x after x(t) = t^2. Two that are alike have no name here.
+// One that is calculated with: sin² x, or 2 x after x(t) = t^2.
 Remark remarkOnFunction(ExprObject const* function)
 {
-    SymbolValues const& values = Kernel::running().values;
-    std::vector<ExprRef> names = ArgumentsOf(values.namesWithValues().get());
-    std::erase_if(names, [&](ExprRef const& name) {
-        return values.get(MakeSymbolExpr(name->text()).get()).expression != function;
-    });
-    if (names.size() != 1)
-        return remarkOnSpelling("f");
-    Remark remark = remarkOnSpelling(names[0]->text());
-    remark.text += ' ' + Told("Clear[{1}] makes a letter of {1} again.", {names[0]->text()});
+    const std::string name = NameOfFunction(function);
+    Remark remark = remarkOnSpelling(name.empty() ? "f" : name);
+    if (!name.empty())
+        remark.text += ' ' + Told("Clear[{1}] makes a letter of {1} again.", {name});
     return remark;
 }
 
@@ -594,6 +589,16 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         if (std::optional<Remark> remark = RemarkOn(value->part(i)))
             return remark;
     return remarkOnCall(value);
+}
+
+std::string NameOfFunction(ExprObject const* function)
+{
+    SymbolValues const& values = Kernel::running().values;
+    std::vector<ExprRef> names = ArgumentsOf(values.namesWithValues().get());
+    std::erase_if(names, [&](ExprRef const& name) {
+        return values.get(MakeSymbolExpr(name->text()).get()).expression != function;
+    });
+    return names.size() == 1 ? names[0]->text() : std::string();
 }
 
 std::optional<Remark> RemarkOnRefused(ExprObject const* formula)

@@ -23,6 +23,8 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input);
 std::optional<Remark> RemarkOnSum(ExprObject const* sum);
 // The letters of f(x, y) = …; none of another input.
 std::vector<ExprRef> ParametersDefinedBy(ExprObject const* input);
+// The x of x(t) = t^2; empty where two functions are alike.
+std::string NameOfFunction(ExprObject const* function);
 // On what the algebra could not answer.
 std::optional<Remark> RemarkOnRefused(ExprObject const* formula);
 

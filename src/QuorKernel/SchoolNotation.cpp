@@ -554,7 +554,8 @@ bool IsFactorByItsValue(std::string_view written)
 
 bool IsMadeFunction(std::string_view name, std::string_view source)
 {
-    return isMadeFunction(name, source) || TextBefore::isSaid(isMadeFunction, name);
+    return isMadeFunction(name, source) || TextBefore::isSaid(isMadeFunction, name) ||
+           isMadeFunction(name, Kernel::running().typedInput);
 }
 
 bool IsParameter(std::string_view name, std::string_view before)

@@ -179,13 +179,25 @@ void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
     selection.restructureAndCompute(RetryNearest);
 }
 
-// So is one with a comma. 0,5² is written without brackets.
-void selectWrittenNumber(Selection& selection, BoxTypeNumber type)
+// The 1 of x_1 is a token of its own in code, also where it has an exponent. 0 behind anything else.
+int lengthOfIndexedName(Box const& root, int place)
 {
-    const int place = selection.left();
-    const int length = type != BoxTypeNumber::FractionBox || selection.isRange()
-                           ? 0
-                           : LengthOfNumberWithComma(*selection.root, place);
+    const FoundBox index = FindAdjacentBox(root, place, place, true, [](Box const& box) {
+        return box.is(BoxFlag::Leaf) || box.is(BoxTypeNumber::SuperscriptBox);
+    });
+    const int endOfName = index ? SkipTransparentBefore(root, index.left) : 0;
+    Box const* const name = BoxBeforePosition(root, endOfName);
+    const bool isIndexed = name && name->characterCount > 1 && name->characters().ends_with(u'_');
+    return isIndexed && IsCodeStyle(root.resolvedStyle) ? place - endOfName + name->characterCount : 0;
+}
+
+// So are one with a comma, and a name with an index. 0,5² is written without brackets.
+void selectWrittenOperand(Selection& selection, BoxTypeNumber type)
+{
+    if (type != BoxTypeNumber::FractionBox || selection.isRange())
+        return;
+    const int place = selection.left(), number = LengthOfNumberWithComma(*selection.root, place),
+              length = number > 0 ? number : lengthOfIndexedName(*selection.root, place);
     if (length == 0)
         return;
     HideForMotion(selection);
@@ -399,7 +411,7 @@ int AddOperatorTemplate(Selection& selection, int count, TemplateOperator const&
     }
     const bool isSign = selectsSignBefore(selection, structure);
     selectNumberWithSign(selection, structure.type);
-    selectWrittenNumber(selection, structure.type);
+    selectWrittenOperand(selection, structure.type);
     selectDividend(selection, structure);
     BoxSlot box;
     const TakenOperand operand(selection, length);
