@@ -74,15 +74,13 @@
     (catch 'asked (catch 'refused (setq value (one-limit (resimplify (put-letter step (plus (cadr step) letter) f)) x at side))))
     (if (and value (not (involves value letter))) value (refuse "unsure"))))
 (defun smooth-limit (f x at side)
-  ; What is found for positive letters often holds for all, or does with sqrt(a^2) as it is; only otherwise somebody is asked.
+  ; What is found for positive letters, with sqrt(a^2) as it is, often holds for all; only otherwise somebody is asked.
   ; Maxima doesn't see n^n e^-n in (n/e)^n.
-  (flet ((generic ()
-           (let ((*is-generic* t))
-             (or (found-limit f x at side)
-                 (let ((other (attempted '$radcan f))) (and other (not (alike1 other f)) (found-limit other x at side))))))
-         (for-all (value) (and value (is-limit value f x at side nil) value)))
-    (let ((value (if *is-generic* (generic)
-                     (or (for-all (let (($radexpand nil)) (generic))) (found-limit f x at side)))))
+  (flet ((generic (&aux (*is-generic* t))
+           (or (found-limit f x at side)
+               (let ((other (attempted '$radcan f))) (and other (not (alike1 other f)) (found-limit other x at side))))))
+    (let ((value (if *is-generic* (generic) (let (($radexpand nil)) (generic)))))
+      (unless (or *is-generic* (and value (is-limit value f x at side nil))) (setq value (found-limit f x at side)))
       (cond ((null value) (refuse "unsure")) ((atom value) value) (t (simplest value))))))
 ; Where there is none for letters without a special value, others may have one: (1 - d)^t.
 (defun found-limit (f x at side)

@@ -336,10 +336,9 @@
 (defun has-several-roots (e) (cdr (remove-duplicates (remove-if-not 'has-variables (radicands-in e)) :test 'alike1)))
 ; Whether more digits of it take long, or are not to be had.
 (defun is-special (e)
-  (and (consp e)
-       (or (not (or (get (caar e) 'calculation) (member (caar e) '(mplus mtimes mexpt rat bigfloat mequal mlist %signum %atan2 $atan2 $max $min $realpart %realpart
-                                                             $imagpart %imagpart $conjugate %conjugate $carg %carg))))
-           (some 'is-special (cdr e)))))
+  (flet ((has-digits (head) (or (get head 'calculation) (member head '(mplus mtimes mexpt rat bigfloat mequal mlist %signum %atan2 $atan2 $max $min $realpart %realpart
+                                                                       $imagpart %imagpart $conjugate %conjugate $carg %carg)))))
+    (parts-where (lambda (e) (not (has-digits (caar e)))) e)))
 ; Whether they are the same there: what doubles have lost is next to nothing then.
 (defun in-many-digits (a b points distance)
   (let ((size (size-in-bits (with-many-digits (difference a b) points)))) (if size (< size (- (log distance 2) 60)) 'unknown)))
