@@ -263,6 +263,7 @@
         ((or (involves from x) (involves to x))
          (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
         ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (terms-in ($expand f)))))
+        ((alike1 from to) 0)
         ((other-letters x f from to) (or (integral-with-whole-letters f x from to) (integral-with-letters f x from to)))
         (t (integral-of-numbers f x from to))))
 
