@@ -474,6 +474,7 @@
          (inside (and bars (cadadr bars))) (rest (and bars (divided (cadr e) (times inside bars)))))
     (cond ((atom e) e)
           ((and bars (not (has-variables rest))) (times (call-of '%signum inside) (call-of (caar e) rest)))
+          ((and (is-call e '$atan2 '%atan2) (eql (caddr e) 0)) (times '((rat simp) 1 2) '$%pi (call-of '%signum (cadr e)))) ; arctan(a x) far out
           (t (with-parts 'with-signs-before e)))))
 
 ; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is

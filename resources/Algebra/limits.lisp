@@ -83,7 +83,7 @@
          (for-all (value) (and value (is-limit value f x at side nil) value)))
     (let ((value (if *is-generic* (generic)
                      (or (for-all (let (($radexpand nil)) (generic))) (found-limit f x at side)))))
-      (cond ((null value) (refuse "unsure")) ((atom value) value) (t (simplest value))))))
+      (cond ((null value) (refuse "unsure")) ((atom value) value) (t (simplest (with-signs-before value)))))))
 ; Where there is none for letters without a special value, others may have one: (1 - d)^t.
 (defun found-limit (f x at side)
   (let* ((value (or (value-there f x at side)
