@@ -489,15 +489,21 @@
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
   is-right)
-; That of 1/(x - a)^2 from 5 to 6 is endless for few a.
-(defun has-moving-pole (f x &aux (below ($denom f))) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below))))
+; That of 1/(x - a)^2 from 5 to 6 is endless for few a, and so is that of (x - a)^n.
+(defun has-moving-pole (f x &aux (below ($denom f)))
+  (or (exponents-of-letters f x) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below)))))
+(defun exponents-of-letters (e x)
+  (remove x (variables-in (make-list-of (mapcar 'caddr (parts-where (lambda (e) (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e)))) e))))))
 ; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
-; logarithms may jump for few of them.
-(defun look-at-integral (f x from to letters only-positive is-smooth function &aux (begin nil) (looks 0))
+; logarithms may jump for few of them. Where x^n is complex, it is real for even n, and has no end on both sides of 0 for negative ones.
+(defun look-at-integral (f x from to letters only-positive is-smooth function &aux (begin nil) (looks 0) (exponents (exponents-of-letters f x)))
   (labels ((look ()
              (when (or (null begin) (< (- (get-internal-run-time) begin) (floor internal-time-units-per-second (if (< (incf looks) 50) 1 3))))
-               (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
-                 (when (or (numberp number) (eq number 'diverges) (eq size 'slow)) (funcall function number is-sure size)))))
+               (look-here)))
+           (look-here (&optional (exponents exponents))
+             (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
+               (cond ((or (numberp number) (eq number 'diverges) (eq size 'slow)) (funcall function number is-sure size))
+                     (exponents (at-values exponents (mapcar (lambda (v) (* 2 (fround (get v 'point) 2))) exponents) (lambda () (look-here nil)))))))
            (size ()
              (let ((chance (next-random)))
                (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< chance 0.05d0) 1d-4) ((> chance 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1))))))))
