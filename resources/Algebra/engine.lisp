@@ -81,6 +81,17 @@
     (if (and (eq $domain '$complex) (is-radical x) (has-variables x) (not (member (attempted '$sign (cadr x)) '($pos $pz))))
         (list '(mabs simp) x)
         (funcall *simplified-abs* (list '(mabs) x) ignored t))))
+; Where a > 1, a b - 1 is (a + 1) b - 1 for some a > 0, which tells its sign where b > 1. Maxima's own puts a + 1 for a b, too: the sign
+; of a b - a was 0.
+(defvar *is-shifted* nil)
+(defun sign-shift (e &aux (shifted e))
+  (unless *is-shifted*
+    (progv '(*is-shifted* sign minus odds evens) '(t nil nil nil nil)
+      (dolist (x (variables-in e))
+        (let ((low (cdr (find-if (lambda (end) (and (car end) (is-rational (cdr end)) (> (fraction-from (cdr end)) 0))) (ends-in *assumptions* x)))))
+          (when low (setq shifted ($expand (maxima-substitute (plus x low) x shifted))))))
+      (when (and (not (eq shifted e)) (member (attempted '$sign shifted) '(nil $pnz))) (setq shifted e))))
+  shifted)
 ; Maxima integrates parts of parts of ln(cos(x))^2, which become longer and longer, until Lisp has no more room and ends.
 (defvar *integral-of-part* (symbol-function 'integrator))
 (defvar *parts-of-parts* 0)
