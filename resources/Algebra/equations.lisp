@@ -167,6 +167,7 @@
   (cond ((not (has-variables e)) nil)
         ((freeof x e) (remove-if-not 'has-variables (factors-of e)))
         ((atom e) nil)
+        ((and (is-call e 'mexpt) (freeof x (cadr e))) (append (parts-without (plus (cadr e) -1) x) (parts-without (cadr e) x) (parts-without (caddr e) x))) ; 1^x is 1
         ((and (is-call e 'mplus) (is-polynomial e x)) (let ((e ($expand e))) (loop for i from 0 to ($hipow e x) append (parts-without ($ratcoef e x i) x))))
         (t (mapcan (lambda (part) (parts-without part x)) (cdr e)))))
 (defun slopes-by (unknowns functions) (make-list-of (mapcar (lambda (f) (make-list-of (mapcar (lambda (u) ($diff f u)) unknowns))) functions)))
