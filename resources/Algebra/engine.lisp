@@ -770,6 +770,7 @@
           ((search "positive or negative" text) (answer-of subject '(($positive mgreaterp) ($negative mlessp))))
           ((search "zero or nonzero" text) (answer-of subject '(($nonzero mnotequal) ($zero mequal))))
           ((search "positive or zero" text) (answer-of subject '(($positive mgreaterp) ($zero mequal))))
+          ((and *is-generic* (search "negative or zero" text)) '$negative)
           ((search "equal to" text) (answer-of (difference (car others) (cadr others)) '(($no mnotequal) ($yes mequal))))
           ((search "integer" text) (answer-of subject '(($no |NotElement|) ($yes |Element|))))
           (t (refuse "unsure")))))
@@ -788,6 +789,7 @@
          (trees (and (or (not *is-generic*) (can-be-shown subject)) ; s - 1 where maxima transforms e^t by a letter s of its own
                      (mapcar (lambda (answer) (assumption-tree subject (cadr answer))) answers))))
     (when known (return-from answer-of (car known)))
+    (when (realp subject) (refuse "unsure")) ; maxima asks whether a is positive or zero where a <= 0
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
     (if (or *is-generic* (some (lambda (letter) (get letter 'stands-for-part)) (variables-in subject))) ; which nobody knows

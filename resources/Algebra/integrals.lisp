@@ -460,7 +460,12 @@
     (unless (or is-for-all *is-generic*)
       (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (judged value f x from to t)))))))
-    (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
+    (setq value (without-needless-i (simplest (with-signs-before (or value (refuse "unsure"))))))
+    ; That of sin(a x)/x is pi/2 from 0 on, where a >= 0, but for a = 0.
+    (if (some (lambda (fact) (is-call fact 'mgeqp 'mleqp)) *assumptions*)
+        (for-letters-of-parts value f x
+          (lambda () (multiple-value-bind (number is-sure) (number-of-integral f x from to) (is-other-number value number is-sure))))
+        value)))
 
 ; Both pass the same values in a whole turn, and the antiderivative of 1/(a + b cos(x)) is the shorter one.
 (defun with-cosine-for-sine (f x from to)
