@@ -185,9 +185,12 @@
                        (t (divisors-for-any (car differences) (car unknowns) factors)))))))))
 ; Of (x + a)/(x + b) = c the solution is -b where a is b, which is none.
 (defun divisors-at-poles (equation x)
-  (unless-letters-alone (factors-of ($resultant (product-of-all (mapcar 'car (factors-with equation x))) (product-of-all (divisors-in equation x)) x))))
-; That v = V x/(K + x) has no solution for V = 0 everybody knows.
-(defun unless-letters-alone (factors) (and (some (lambda (factor) (is-call (base-of-factor factor) 'mplus)) factors) factors))
+  (unless-known (factors-of ($resultant (product-of-all (mapcar 'car (factors-with equation x))) (product-of-all (divisors-in equation x)) x)) equation))
+; That v = V x/(K + x) has no solution for V = 0 everybody knows, as of all that stands in the question.
+(defun unless-known (factors question)
+  (flet ((stands-there (factor &aux (base (base-of-factor factor)))
+           (or (not (has-variables base)) (parts-where (lambda (e) (or (alike1 e base) (alike1 e (difference base)))) (list '(mlist) question)) (member base (variables-in question)))))
+    (and (notevery #'stands-there factors) factors)))
 ; The determinant is put together for all solutions with roots, since their product has none. What it has of letters alone counts anyway.
 (defun divisors-of-curves (differences unknowns letters solutions)
   (let ((determinant (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))))
