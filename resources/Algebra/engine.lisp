@@ -81,6 +81,17 @@
     (if (and (eq $domain '$complex) (is-radical x) (has-variables x) (not (member (attempted '$sign (cadr x)) '($pos $pz))))
         (list '(mabs simp) x)
         (funcall *simplified-abs* (list '(mabs) x) ignored t))))
+; Where a > 1, a b - 1 is (a + 1) b - 1 for some a > 0, which tells its sign where b > 1. Maxima's own puts a + 1 for a b, too: the sign
+; of a b - a was 0.
+(defvar *is-shifted* nil)
+(defun sign-shift (e &aux (shifted e))
+  (unless *is-shifted*
+    (progv '(*is-shifted* sign minus odds evens) '(t nil nil nil nil)
+      (dolist (x (variables-in e))
+        (let ((low (cdr (find-if (lambda (end) (and (car end) (is-rational (cdr end)) (> (fraction-from (cdr end)) 0))) (ends-in *assumptions* x)))))
+          (when low (setq shifted ($expand (maxima-substitute (plus x low) x shifted))))))
+      (when (and (not (eq shifted e)) (member (attempted '$sign shifted) '(nil $pnz))) (setq shifted e))))
+  shifted)
 ; Maxima integrates parts of parts of ln(cos(x))^2, which become longer and longer, until Lisp has no more room and ends.
 (defvar *integral-of-part* (symbol-function 'integrator))
 (defvar *parts-of-parts* 0)
@@ -759,6 +770,7 @@
           ((search "positive or negative" text) (answer-of subject '(($positive mgreaterp) ($negative mlessp))))
           ((search "zero or nonzero" text) (answer-of subject '(($nonzero mnotequal) ($zero mequal))))
           ((search "positive or zero" text) (answer-of subject '(($positive mgreaterp) ($zero mequal))))
+          ((and *is-generic* (search "negative or zero" text)) '$negative)
           ((search "equal to" text) (answer-of (difference (car others) (cadr others)) '(($no mnotequal) ($yes mequal))))
           ((search "integer" text) (answer-of subject '(($no |NotElement|) ($yes |Element|))))
           (t (refuse "unsure")))))
@@ -777,6 +789,7 @@
          (trees (and (or (not *is-generic*) (can-be-shown subject)) ; s - 1 where maxima transforms e^t by a letter s of its own
                      (mapcar (lambda (answer) (assumption-tree subject (cadr answer))) answers))))
     (when known (return-from answer-of (car known)))
+    (when (realp subject) (refuse "unsure")) ; maxima asks whether a is positive or zero where a <= 0
     (loop for answer in answers for tree in trees
           do (when (member tree *answered* :test 'equal) (return-from answer-of (car answer))))
     (if (or *is-generic* (some (lambda (letter) (get letter 'stands-for-part)) (variables-in subject))) ; which nobody knows

@@ -145,28 +145,30 @@
     answer))
 (defun has-no-value-where-zero (e answer &aux (x (car (variables-in e))) (root (car (explicit-solutions e x))))
   (or (and root (null (attempt (maxima-substitute root x answer)))) (some (lambda (divisor) (eql 0 (plain ($remainder divisor e x)))) (divisors-in answer x))))
-; As a^2 + b^2 can, where both are, a - b with a >= b, and (a - b)^2 + 2 - a for few letters.
-(defun can-be-zero (e &aux (letters (variables-in e)))
-  (and letters
-       (or (not (lasting-sign e))
-           (at-values letters (mapcar (constantly 0d0) letters) (lambda () (and (eql 0d0 (real-at e)) (every 'holds *assumptions*))))
-           (progn (at-zeros e nil (lambda () (return-from can-be-zero t)) 'at-usual-sizes) nil))))
-; Calls the function where one of its letters has a value for which e is 0.
-(defun at-zeros (e others function &optional (at-places 'at-few-points))
-  (dolist (letter (variables-in e))
-    (when (and (is-polynomial e letter) (<= ($hipow ($expand e) letter) 2))
-      (dolist (root (explicit-solutions e letter))
-        (funcall at-places (union (variables-in root) (remove letter others))
-          (lambda () (let ((at (real-at root))) (when at (with-value (letter at) (when (every 'holds *assumptions*) (funcall function)))))))))))
+(defun can-be-zero (e) (and (has-variables e) (or (not (lasting-sign e)) (progn (at-zeros e nil (lambda () (return-from can-be-zero t)) 'at-usual-sizes) nil))))
+; Calls the function where one of its letters has a value for which e is 0, as a - b with a >= b, or else all have, as of a^2 + b^2.
+(defun at-zeros (e others function &optional (at-places 'at-few-points) &aux (letters (variables-in e)) (is-reached nil))
+  (flet ((look () (when (every 'holds *assumptions*) (setq is-reached t) (funcall function))))
+    (dolist (letter letters)
+      (when (and (is-polynomial e letter) (<= ($hipow ($expand e) letter) 2))
+        (dolist (root (explicit-solutions e letter))
+          (funcall at-places (union (variables-in root) (remove letter others))
+            (lambda () (let ((at (real-at root))) (when at (with-value (letter at) (look)))))))))
+    (unless is-reached
+      (funcall at-places (set-difference others letters)
+        (lambda () (at-values letters (mapcar (constantly 0d0) letters) (lambda () (when (eql 0d0 (real-at e)) (look)))))))))
 (defun at-few-points (letters function) (at-points letters 4 function))
 ; What is found for most letters may differ where a part is 0 in which x doesn't stand, as numbers tell: (a x + 1)/(a x + 2) goes to 1, but for a = 0.
 (defun for-letters-of-parts (answer e x is-other &aux (letters (other-letters x e answer)))
   (flet ((differs (part) (at-zeros part letters (lambda () (when (funcall is-other) (return-from differs t)))) nil))
     (for-most-letters answer (product-of-all (remove-if-not #'differs (remove-duplicates (mapcar 'base-of-factor (parts-without e x)) :test 'alike1))))))
+(defun is-other-number (value number is-sure &aux (at (number-at value)))
+  (and at (numberp number) (or is-sure (eql number 0d0)) (not (is-near at number 1d-6 1)))) ; 0 is never sure
 (defun parts-without (e x)
   (cond ((not (has-variables e)) nil)
         ((freeof x e) (remove-if-not 'has-variables (factors-of e)))
         ((atom e) nil)
+        ((and (is-call e 'mexpt) (freeof x (cadr e))) (append (parts-without (plus (cadr e) -1) x) (parts-without (cadr e) x) (parts-without (caddr e) x))) ; 1^x is 1
         ((and (is-call e 'mplus) (is-polynomial e x)) (let ((e ($expand e))) (loop for i from 0 to ($hipow e x) append (parts-without ($ratcoef e x i) x))))
         (t (mapcan (lambda (part) (parts-without part x)) (cdr e)))))
 (defun slopes-by (unknowns functions) (make-list-of (mapcar (lambda (f) (make-list-of (mapcar (lambda (u) ($diff f u)) unknowns))) functions)))
@@ -183,9 +185,12 @@
                        (t (divisors-for-any (car differences) (car unknowns) factors)))))))))
 ; Of (x + a)/(x + b) = c the solution is -b where a is b, which is none.
 (defun divisors-at-poles (equation x)
-  (unless-letters-alone (factors-of ($resultant (product-of-all (mapcar 'car (factors-with equation x))) (product-of-all (divisors-in equation x)) x))))
-; That v = V x/(K + x) has no solution for V = 0 everybody knows.
-(defun unless-letters-alone (factors) (and (some (lambda (factor) (is-call (base-of-factor factor) 'mplus)) factors) factors))
+  (unless-known (factors-of ($resultant (product-of-all (mapcar 'car (factors-with equation x))) (product-of-all (divisors-in equation x)) x)) equation))
+; That v = V x/(K + x) has no solution for V = 0 everybody knows, as of all that stands in the question.
+(defun unless-known (factors question)
+  (flet ((stands-there (factor &aux (base (base-of-factor factor)))
+           (or (not (has-variables base)) (parts-where (lambda (e) (or (alike1 e base) (alike1 e (difference base)))) (list '(mlist) question)) (member base (variables-in question)))))
+    (and (notevery #'stands-there factors) factors)))
 ; The determinant is put together for all solutions with roots, since their product has none. What it has of letters alone counts anyway.
 (defun divisors-of-curves (differences unknowns letters solutions)
   (let ((determinant (determinant-of (mapcar 'cdr (cdr (slopes-by unknowns differences))))))

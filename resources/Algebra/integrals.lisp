@@ -263,6 +263,7 @@
         ((or (involves from x) (involves to x))
          (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
         ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (terms-in ($expand f)))))
+        ((alike1 from to) 0)
         ((other-letters x f from to) (or (integral-with-whole-letters f x from to) (integral-with-letters f x from to)))
         (t (integral-of-numbers f x from to))))
 
@@ -459,7 +460,12 @@
     (unless (or is-for-all *is-generic*)
       (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (judged value f x from to t)))))))
-    (without-needless-i (simplest (with-signs-before (or value (refuse "unsure")))))))
+    (setq value (without-needless-i (simplest (with-signs-before (or value (refuse "unsure"))))))
+    ; That of sin(a x)/x is pi/2 from 0 on, where a >= 0, but for a = 0.
+    (if (some (lambda (fact) (is-call fact 'mgeqp 'mleqp)) *assumptions*)
+        (for-letters-of-parts value f x
+          (lambda () (multiple-value-bind (number is-sure) (number-of-integral f x from to) (is-other-number value number is-sure))))
+        value)))
 
 ; Both pass the same values in a whole turn, and the antiderivative of 1/(a + b cos(x)) is the shorter one.
 (defun with-cosine-for-sine (f x from to)
@@ -473,6 +479,7 @@
          (inside (and bars (cadadr bars))) (rest (and bars (divided (cadr e) (times inside bars)))))
     (cond ((atom e) e)
           ((and bars (not (has-variables rest))) (times (call-of '%signum inside) (call-of (caar e) rest)))
+          ((and (is-call e '$atan2 '%atan2) (eql (caddr e) 0)) (times '((rat simp) 1 2) '$%pi (call-of '%signum (cadr e)))) ; arctan(a x) far out
           (t (with-parts 'with-signs-before e)))))
 
 ; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is
@@ -487,15 +494,21 @@
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
   is-right)
-; That of 1/(x - a)^2 from 5 to 6 is endless for few a.
-(defun has-moving-pole (f x &aux (below ($denom f))) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below))))
+; That of 1/(x - a)^2 from 5 to 6 is endless for few a, and so is that of (x - a)^n.
+(defun has-moving-pole (f x &aux (below ($denom f)))
+  (or (exponents-of-letters f x) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below)))))
+(defun exponents-of-letters (e x)
+  (remove x (variables-in (make-list-of (mapcar 'caddr (parts-where (lambda (e) (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e)))) e))))))
 ; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
-; logarithms may jump for few of them.
-(defun look-at-integral (f x from to letters only-positive is-smooth function &aux (begin nil) (looks 0))
+; logarithms may jump for few of them. Where x^n is complex, it is real for even n, and has no end on both sides of 0 for negative ones.
+(defun look-at-integral (f x from to letters only-positive is-smooth function &aux (begin nil) (looks 0) (exponents (exponents-of-letters f x)))
   (labels ((look ()
              (when (or (null begin) (< (- (get-internal-run-time) begin) (floor internal-time-units-per-second (if (< (incf looks) 50) 1 3))))
-               (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
-                 (when (or (numberp number) (eq number 'diverges) (eq size 'slow)) (funcall function number is-sure size)))))
+               (look-here)))
+           (look-here (&optional (exponents exponents))
+             (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral f x from to))
+               (cond ((or (numberp number) (eq number 'diverges) (eq size 'slow)) (funcall function number is-sure size))
+                     (exponents (at-values exponents (mapcar (lambda (v) (* 2 (fround (get v 'point) 2))) exponents) (lambda () (look-here nil)))))))
            (size ()
              (let ((chance (next-random)))
                (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< chance 0.05d0) 1d-4) ((> chance 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1))))))))

@@ -81,7 +81,7 @@
                (let ((other (attempted '$radcan f))) (and other (not (alike1 other f)) (found-limit other x at side))))))
     (let ((value (if *is-generic* (generic) (let (($radexpand nil)) (generic)))))
       (unless (or *is-generic* (and value (is-limit value f x at side nil))) (setq value (found-limit f x at side)))
-      (cond ((null value) (refuse "unsure")) ((atom value) value) (t (simplest value))))))
+      (cond ((null value) (refuse "unsure")) ((atom value) value) (t (simplest (with-signs-before value)))))))
 ; Where there is none for letters without a special value, others may have one: (1 - d)^t.
 (defun found-limit (f x at side)
   (let* ((value (or (value-there f x at side)
@@ -172,9 +172,13 @@
 (defun comes-nearer (number-of distances value f x at side only-positive &aux (letters (other-letters x f at)))
   (if-always tell
     (flet ((look () (tell (fits-beside number-of distances value f x at side))))
-      ; x^(5 - a) grows where a is 6, and (a + b)^x fades for a few with a > b > 0.
+      ; x^(5 - a) grows where a is 6, (a + b)^x fades for few with a > b > 0, and (a b)^x for few with a > 2 and b > 0.
       (at-points letters (if only-positive 4 (enough-points))
-        (lambda () (look) (unless only-positive (some-turns-away letters #'look 10) (when *assumptions* (some-turns-away letters #'look 0.1d0)))) only-positive))))
+        (lambda ()
+          (look)
+          (unless only-positive (some-turns-away letters #'look 10))
+          (when (and *assumptions* (not only-positive)) (dolist (some (cons letters (mapcar 'list letters))) (some-turns-away some #'look 0.1d0))))
+        only-positive))))
 ; Where the letters have their values now; unknown where there are no numbers.
 (defun fits-beside (number-of distances value f x at side &aux (sign (if (eq side '$minus) -1 1)) (turns (goes-round f x (place-beside at sign 1d-4))))
   (flet ((values-at (distances)

@@ -101,10 +101,11 @@
             (t (times factor (infinite-sum-of-numbers (divided f factor) k from)))))))
 ; That of binomial(n, 2 k) is 2^(n - 1), but for n = 0.
 (defun for-most-sums (value f k from)
-  (for-letters-of-parts value (product-of-all (remove-if (lambda (factor) (freeof k factor)) (factors-in f))) k ; nobody adds up 0 p^k
-    (lambda ()
-      (multiple-value-bind (number is-sure) (number-of-sum f k from)
-        (let ((at (number-at value))) (and at (numberp number) (or is-sure (eql number 0d0)) (not (is-near at number 1d-6 1)))))))) ; 0 is never sure
+  (let* ((factors (factors-in f)) (others (remove-if (lambda (factor) (freeof k factor)) factors)) (share (product-of-all (set-difference factors others))))
+    (for-letters-of-parts value (product-of-all others) k
+      (lambda ()
+        (unless (eql (real-at share) 0d0) ; nobody adds up 0 p^k
+          (multiple-value-bind (number is-sure) (number-of-sum f k from) (is-other-number value number is-sure)))))))
 ; That of (-1)^k x^(2 k)/(2 k)! is cos(x) from 0 on, and cos(x) - 1 from 1 on.
 (defun sum-without-first (f k from)
   (let ((whole (and (> from 0) (closed-sum f k 0 '$inf)))) (and whole (attempt (difference whole (sum-of-all (terms-of f k 0 (1- from))))))))

@@ -120,13 +120,13 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
 {
     const auto isNumber = [&](ExprRef const& letter) { return needsNumber(formula.get(), letter); };
     const auto isList = [&](ExprRef const& letter) { return isAddedToList(formula.get(), letter); };
-    if (value && !letters.empty() && std::ranges::all_of(letters, isNumber))
-        return nullptr;
     std::vector<ExprRef> inner = LettersBeside(letters, formula.get()), divisors;
     if (!value)
         divisors.push_back(MakeIntegerExpr(0)); // all numbers ask the form
     else if (!inner.empty())
         addDivisors(value.get(), divisors);
+    if (divisors.empty() && !letters.empty() && std::ranges::all_of(letters, isNumber))
+        return nullptr;
     if (std::ranges::any_of(letters, isNumber)) // what is given for q in sum(q^k, k, 0, n) is none with k
         inner.clear();
     return std::make_shared<WrittenForm const>(
