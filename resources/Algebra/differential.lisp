@@ -135,7 +135,7 @@
                 (and (= order 2) (solutions-among (unless-refused (from-slope rule name x))))
                 (and (<= order 2) (solutions-among (unless-refused (from-ode2 equation letter x))))
                 (and (= order 1) (solutions-among (unless-refused (from-bernoulli equation letter x))))
-            (and (= order 1) (solutions-among (unless-refused (from-sum equation letter x))))))))))
+                (and (= order 1) (solutions-among (unless-refused (from-sum equation letter x))))))))))
 ; From y(0) = 0, y' = 3 y^(2/3) leads to x^3, but may also stay there, and y' = y^2 can only stay.
 (defun with-solution-that-stays (rule conditions name x found)
   (let* ((start (find-if (lambda (e) (and (is-unknown-function (cadr e)) (= (order-of (cadr e)) 0))) conditions)) (value (caddr start)))

@@ -54,8 +54,8 @@
             options (set-difference options beside))))
   (with-options options
     (need-letter unknowns)
-    (let* ((relations (relations-of (resimplify equations))) (conditions (remove-if-not 'is-condition relations)) (others (remove-if 'is-condition relations))
-           (others (if conditions (remove-if (lambda (e) (and (is-call e 'mequal) (is-zero (difference-of e)))) others) others)) ; x > 1 && x = x
+    (let* ((relations (relations-of (resimplify equations))) (conditions (remove-if-not 'is-condition relations))
+           (others (remove-if (lambda (e) (or (is-condition e) (and conditions (is-call e 'mequal) (is-zero (difference-of e))))) relations)) ; x > 1 && x = x
            (*assumptions* (append conditions *assumptions*)))
       (when (measures-root equations) (note "real-roots"))
       (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where nil (only-unknown unknowns relations))))

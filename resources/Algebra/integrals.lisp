@@ -469,9 +469,9 @@
 
 ; Both pass the same values in a whole turn, and the antiderivative of 1/(a + b cos(x)) is the shorter one.
 (defun with-cosine-for-sine (f x from to)
-  (let* ((angle (car (turned-by f x))) (sine (and angle (call-of '%sin angle))) (letter (letter-for (list sine)))
+  (let* ((angle (car (turned-by f x))) (sine (and angle (call-of '%sin angle)))
          (turns (and angle (plain (attempted '$ratsimp (divided (times ($diff angle x) (difference to from)) (times 2 '$%pi)))))))
-    (if (and (integerp turns) (freeof x (put-letter sine letter f))) (put-letter sine (call-of '%cos angle) f) f)))
+    (if (and (integerp turns) (freeof x (put-letter sine 1 f))) (put-letter sine (call-of '%cos angle) f) f)))
 
 ; arcsin(a/|a|), of the area of a quarter of a circle, is the sign of a times pi/2.
 (defun with-signs-before (e)

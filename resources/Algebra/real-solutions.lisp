@@ -96,11 +96,10 @@
 ; A line meets a power, as in i + s e^(v/n) = (u - v)/r for a diode: a x + b + c e^(r x) = 0 has a solution with Lambert's function.
 ; In 2 x ln(x) = c the logarithm stands for x.
 (defun from-line-and-power (equation x &aux (difference (difference-of equation)))
-  (flet ((part-with (test) (find-if (lambda (e) (involves e x)) (parts-where test difference)))
-         (slope-of-line (e) (let ((slope (plain (attempted '$ratsimp ($diff e x))))) (and slope (freeof x slope) (not (eql slope 0)) slope)))
+  (flet ((slope-of-line (e) (let ((slope (plain (attempted '$ratsimp ($diff e x))))) (and slope (freeof x slope) (not (eql slope 0)) slope)))
          (meeting (a b c r) (difference (divided b (times -1 a)) (divided (call-of '%lambert_w (times (divided (times r c) a) (raised '$%e (divided (times -1 r b) a)))) r))))
-    (let* ((power (part-with 'is-power-of-e)) (r (and power (slope-of-line (caddr power))))
-           (logarithm (part-with (lambda (e) (is-call e '%log)))) (k (and logarithm (slope-of-line (cadr logarithm)))))
+    (let* ((power (find-if (lambda (e) (involves e x)) (powers-of-e difference))) (r (and power (slope-of-line (caddr power))))
+           (logarithm (part-with difference x '%log)) (k (and logarithm (slope-of-line (cadr logarithm)))))
       (cond (r (let* ((letter (letter-for (list power))) (size (raised '$%e (maxima-substitute 0 x (caddr power)))) (whole ($expand (put-letter power letter difference)))
                       (c ($ratcoef whole letter)) (line (maxima-substitute 0 letter whole)))
                  (cond ((not (is-zero (difference whole (plus line (times c letter))))) nil)

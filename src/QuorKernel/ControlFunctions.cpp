@@ -35,7 +35,7 @@ ExprRef truth(bool value)
 // x₂ is the second entry of a list x. Null where x is none, or has no such entry.
 ExprRef entryNamed(ExprObject const* name)
 {
-    if (!IsNameWithIndex(name) || name->length() != 2 || !name->part(2)->isMachineInteger())
+    if (name->length() != 2 || !name->part(2)->isMachineInteger())
         return nullptr;
     const ExprRef list = Evaluate(name->part(1));
     const int place = name->partInteger(2);
