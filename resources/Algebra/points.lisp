@@ -107,7 +107,7 @@
 
 ; Of 2^n 3^-n and 100^n/n! neither factor is a number where n is large: their exponents are added first.
 (defun calculate-product (factors)
-  (multiple-value-bind (product exponent) (product-and-exponent factors) (if (eql exponent 0) product (* product (exp exponent)))))
+  (multiple-value-bind (product exponent) (product-and-exponent factors) (if (eql exponent 0) product (* product (exponential exponent)))))
 (defun product-and-exponent (factors)
   (let ((product 1d0) (exponent 0))
     (dolist (factor factors (values product exponent))
