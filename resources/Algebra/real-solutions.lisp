@@ -433,14 +433,17 @@
     (sort (append beside-zero (mapcar '- beside-zero) beyond (mapcar '- beyond) between) '<)))
 
 (defun places-between (a b) (loop for i from -1 to 800 collect (+ a (* (- b a) (/ (+ i 0.123d0) 800)))))
-; Also between the ends that the unknown has, or beside the one, and as closely as the fastest angle needs it: in
-; microseconds, or in days.
+; Closely between the ends that the unknown has, or beside the one, and not beyond them; and as closely as the fastest angle
+; needs it: in microseconds, or in days.
 (defun places-for (equation x)
   (destructuring-bind (low high) (given-ends x *assumptions*)
-    (let* ((turns (has-angle equation x)) (rates (and turns (mapcar 'abs (rates-in equation x)))) (places (if turns *close-places* *far-places*)))
-      (flet ((look-between (a b) (setq places (merge 'list (places-between a b) (copy-list places) '<))))
-        (when (or low high) (look-between (or low (- high 20)) (or high (+ low 20))))
-        (when rates (let ((reach (/ 20d0 (reduce 'max rates)))) (unless (= reach 20) (look-between (- reach) reach)))))
+    (let* ((turns (has-angle equation x)) (rates (and turns (mapcar 'abs (rates-in equation x)))) (places (if turns *close-places* *far-places*))
+           (between (and (or low high) (places-between (or low (- high 20)) (or high (+ low 20))))))
+      (flet ((look-at (others) (setq places (merge 'list (copy-list others) (copy-list places) '<))))
+        (when rates (let ((reach (/ 20d0 (reduce 'max rates)))) (unless (= reach 20) (look-at (places-between (- reach) reach)))))
+        (look-at between))
+      (when low (setq places (member (car between) places)))
+      (when high (setq places (ldiff places (cdr (member (car (last between)) places)))))
       (let ((breaks (sort (breaks-of equation x places) '< :key 'abs)))
         (merge 'list (sort (loop for break in breaks repeat most-turns append (places-beside break)) '<) (copy-list places) '<)))))
 ; Right beside a pole, or where a logarithm begins, a function comes back from far away: 1/(x - 3) = 100 sqrt(x). Of very many
@@ -509,4 +512,4 @@
     (tidy better f x)))
 ; Right beside 0 it is 0, where that is a zero, too.
 (defun tidy (zero f x) (if (and (< (abs zero) 1d-13) (is-zero-at f x 0d0)) 0d0 zero))
-(defun is-flat (slope x at) (let ((value (value-where slope x at))) (and value (< (abs value) 1d-3))))
+(defun is-flat (slope x at) (is-zero-at slope x at 1d-3))
