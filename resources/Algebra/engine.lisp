@@ -92,16 +92,17 @@
           (when low (setq shifted ($expand (maxima-substitute (plus x low) x shifted))))))
       (when (and (not (eq shifted e)) (member (attempted '$sign shifted) '(nil $pnz))) (setq shifted e))))
   shifted)
-; Maxima integrates parts of parts of ln(cos(x))^2, which become longer and longer, until Lisp has no more room and ends.
-(defvar *integral-of-part* (symbol-function 'integrator))
-(defvar *parts-of-parts* 0)
-(defun integrator (f x)
-  (let ((*parts-of-parts* (1+ *parts-of-parts*))) (if (> *parts-of-parts* 20) (merror "too long") (funcall *integral-of-part* f x))))
-; The limit of (-1)^k binomial(n, k) leads it from one limit to the next.
-(defvar *limit-far-out* (symbol-function 'limitinf))
-(defvar *limits-of-limits* 0)
-(defun limitinf (f x)
-  (let ((*limits-of-limits* (1+ *limits-of-limits*))) (if (> *limits-of-limits* 20) (merror "too long") (funcall *limit-far-out* f x))))
+; These of maxima call themselves on and on, until Lisp has no more room: parts of parts of ln(cos(x))^2 become longer and longer, the
+; limit of (-1)^k binomial(n, k) leads to the next one, and so do the series on the way to the transform of sin(a sqrt(t)).
+(defvar *calls-within* nil)
+(dolist (function '(integrator limitinf try-expansion))
+  (let ((function function) (own (or (get function 'own) (setf (get function 'own) (symbol-function function)))))
+    (setf (symbol-function function)
+          (lambda (&rest arguments)
+            (let ((*calls-within* (cons function *calls-within*)))
+              (if (> (count function *calls-within*) 20) (merror "too long") (apply own arguments)))))))
+; Maxima's own writes each part of a fraction out as the name of its letter, which took half of the time for long ones.
+(defun gensym-readable (e) (declare (ignore e)) (gensym))
 ; At some limits maxima's makers wait in Lisp's debugger, which nobody answers.
 #+gcl (setf (symbol-function 'break) (symbol-function 'error))
 ; Maxima's own makes 10^-101 of 10^(-10^17).
