@@ -537,6 +537,8 @@ ExprRef setDelayed(ExprObject const* call, EvaluationData&)
     if (call->length() != 2)
         return nullptr;
     const ExprRef target = withPatterns(call->part(1));
+    if (wouldHoldItself(target.get(), call->part(2))) // w := w - 0.1 has a value now or never
+        return giveValue(target.get(), call);
     return assign(target.get(), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(target.get());
 }
 
