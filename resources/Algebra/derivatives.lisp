@@ -43,7 +43,7 @@
         (t (prepare-derivatives f times)
            (let ((value (attempted '$diff (with-roots-of-squares (with-sizes-in-powers f)) x times))) ; that of sqrt(x^4) is 2 x, also at 0
              (if (or (null value) (has-noun value '%derivative))
-                 (derivative (or (in-cases f x) (refuse "noderivative")) x times)
+                 (derivative (or (in-cases f x) (in-pieces f x) (refuse "noderivative")) x times)
                  (without-needless-i (shortest value (if (is-polynomial-fraction value x) '($ratsimp $factor) '($ratsimp)))))))))
 
 ; |sqrt(x)| is sqrt(|x|) and |a^x| is |a|^x, also where those are complex.

@@ -264,8 +264,14 @@
          (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
         ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (terms-in ($expand f)))))
         ((alike1 from to) 0)
+        ((and (eql from 0) (eq to '$inf) (has-bell-of-logarithm f x))
+         (let ((power (letter-for '(power)))) (definite-integral (times (raised '$%e power) (maxima-substitute (raised '$%e power) x f)) power '$minf '$inf)))
         ((other-letters x f from to) (or (integral-with-whole-letters f x from to) (integral-with-letters f x from to)))
         (t (integral-of-numbers f x from to))))
+
+; As the distribution of sizes has, e^(-(ln(x) - m)^2/2)/x, which is far too wide for numbers in x.
+(defun has-bell-of-logarithm (f x &aux (power (letter-for '(power))))
+  (some (lambda (e) (eql ($hipow ($expand (put-letter (call-of '%log x) power (caddr e))) power) 2)) (powers-of-e f)))
 
 ; Of f(x) delta(g(x)) each zero of g has its share, f/|g'|, where it lies between the ends.
 (defun has-impulse (e x) (calls-with e x '$delta))

@@ -32,8 +32,10 @@
     (cond ((member direction '("FromAbove" -1) :test 'equal) '$plus)
           ((member direction '("FromBelow" 1) :test 'equal) '$minus))))
 
-(defun limit-at (f x at side)
+(defun limit-at (f x at side &aux (logarithm (call-of '%log x)) (power (letter-for '(power))))
   (cond ((freeof x f) f)
+        ((and (member at '(0 $inf)) (not (eq side '$minus)) (involves f logarithm) (freeof x (put-letter logarithm power f))) ; arctan(ln(x) - m)
+         (limit-at (put-letter logarithm power f) power (if (eql at 0) '$minf at) nil))
         ((is-call f 'mequal) (with-parts (lambda (part) (limit-at part x at side)) f)) ; y(t) = (cos(v t) - cos(t))/(1 - v^2)
         ((member at '($inf $minf)) (one-limit f x at nil))
         (side (one-limit f x at side))

@@ -66,6 +66,18 @@
                (let ((borders (and (car found) (mapcar (lambda (piece) (caddr (caddr piece))) (cdadar found)))))
                  (and borders (every (lambda (other) (alike1 other (car found))) found)
                       (is-settled f x (loop for (a b) on borders while b collect (difference b a))) (car found)))))))
+; Where nobody knows the order of the borders, a condition tells: max(0, 1 - a x)^2 is (1 - a x)^2 where 0 < 1 - a x.
+(defun in-pieces (f x)
+  (labels ((parts-of (e) (remove-duplicates (calls-with e x 'piecewise '$max '$min) :test 'alike1))
+           (in-cases (part)
+             (destructuring-bind (a b &rest more) (if (is-call part '$max) (cdr part) (reverse (cdr part)))
+               (unless more (list '(piecewise simp) (make-list-of (list (make-list-of (list b (call-of 'mlessp a b))))) a)))))
+    (let* ((parts (parts-of f)) (part (car parts)) (cases (if (is-call part '$max '$min) (in-cases part) part)))
+      (flet ((put (value) (resimplify (put-letter part value f))))
+        (when (and cases (null (cdr parts)) (null (parts-of (make-list-of (cdr part)))) ; they would stand within each other
+                   (every (lambda (turn) (is-polynomial-fraction turn x)) (turns-in f)))
+          (list (car cases) (make-list-of (loop for (nil value condition) in (cdadr cases) collect (make-list-of (list (put value) condition))))
+                (put (or (caddr cases) 0))))))))
 (defun cases-here (f x)
   (multiple-value-bind (borders are-all) (borders-of f x)
     (when (and borders are-all)

@@ -60,7 +60,8 @@
           ((is-call e 'mtimes) (let ((product 1d0)) (dolist (factor (cdr e) product) (setq product (* product (magnitude-of factor))))))
           ((is-call e 'mabs) (magnitude-of (cadr e)))
           ((not (is-call e 'mexpt)) (max 1d0 (size)))
-          ((not (is-rational (caddr e))) (* (size) (max 1d0 (magnitude-of (caddr e)))))
+          ((not (is-rational (caddr e))) ; (1 - x)^m is 0 at 1, and not too small for a number as e^-x is far out
+           (* (if (equalp (number-at (cadr e)) 0) (magnitude-of (cadr e)) (size)) (max 1d0 (magnitude-of (caddr e)))))
           ((> (fraction-from (caddr e)) 0) (or (ignore-errors (expt (magnitude-of (cadr e)) (fraction-from (caddr e)))) 0d0))
           (t (size)))))
 

@@ -7,9 +7,10 @@
     (with-options (remove-if-not (lambda (r) (is-call r 'rule)) ranges-and-options)
       (dolist (range (from-inside ranges) f)
         (unless (is-list range) (refuse "range"))
-        (let* ((bounds (cddr range)) (from (if (cdr bounds) (car bounds) 1)) (to (if (cdr bounds) (cadr bounds) (car bounds))))
+        (let* ((bounds (cddr range)) (from (if (cdr bounds) (car bounds) 1)) (to (if (cdr bounds) (cadr bounds) (car bounds))) (k (letter (cadr range))))
           (unless to (refuse "range"))
-          (setq f (funcall one f (letter (cadr range)) from to)))))))
+          (when (and (variables-in to) (part-with f k (function-of '|Subscript|))) (refuse "unset" (from-maxima to))) ; how many x_i there are
+          (setq f (funcall one f k from to)))))))
 
 (define |Sum| (f &rest ranges) (iterated f ranges 'sum-of))
 (define |Product| (f &rest ranges) (iterated f ranges 'product-of))

@@ -91,7 +91,7 @@
           when (and (some (lambda (u) (involves factor u)) unknowns)
                     (not (is-power-of-e factor))
                     (not (is-negative-power factor)))
-            collect factor)))
+            collect (if (and (is-call factor 'mexpt) (has-none-of unknowns (caddr factor))) (cadr factor) factor)))) ; (1 - x)^m
 
 (defun are-linear (functions unknowns)
   (every (lambda (f) (every (lambda (u) (let ((slope ($diff f u))) (notany (lambda (other) (involves slope other)) unknowns))) unknowns)) functions))

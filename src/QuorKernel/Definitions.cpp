@@ -343,6 +343,19 @@ ExprRef evaluatedAsWritten(ExprObject const* written, std::vector<ExprRef> const
     }
 }
 
+// Each x_2 as the second entry of x. A list has no x_0.
+ExprRef withEntriesOf(std::vector<ExprRef> const& lists, ExprObject const* formula, bool& hasAll)
+{
+    if (formula->isAtom() || formula->isPackedArray())
+        return formula;
+    if (IsNameWithIndex(formula) && std::ranges::find(lists, ExprRef(formula->part(1))) != lists.end()) {
+        hasAll &=
+            formula->length() == 2 && formula->part(2)->isMachineInteger() && formula->partInteger(2) > 0;
+        return MakeFunctionExpr(Symbol::Part, formula->part(1), formula->part(2));
+    }
+    return ExprMapParts(formula, [&](ExprObject const* part) { return withEntriesOf(lists, part, hasAll); });
+}
+
 // What a name or function is said to be, with the values that hold now, before anything is worked out.
 std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call,
                                                ExprRef formula, ExprRef const& value)
@@ -368,6 +381,13 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
         formula = evaluatedAsWritten(written, letters);
     if (!formula || (IsFunctionPattern(target) && formula->contains(target->head())))
         return nullptr; // v(x) = v[x] /. % would call itself
+    // In f(x) = x_1^2 + x_2 the x is a list, but none in V(r) = 1/r - 1/r_1.
+    std::vector<ExprRef> lists = IsFunctionPattern(target) && value ? letters : std::vector<ExprRef>();
+    std::erase_if(lists, [&value](ExprRef const& x) { return ContainsLetter(value.get(), x.get()); });
+    bool hasAll = true;
+    if (ExprRef entries = lists.empty() ? value : withEntriesOf(lists, value.get(), hasAll);
+        hasAll && entries != value)
+        formula = std::move(entries);
     return MakeWrittenForm(formula, letters, value);
 }
 
@@ -491,8 +511,9 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnParameters(target, withOwnLetters(target, value).get()));
-        const ExprRef formula =
-            HoldsSignForVectors(call->part(2)) ? evaluatedAsWritten(call->part(2), {}) : nullptr;
+        const ExprRef formula = HoldsSignForVectors(call->part(2)) || HoldsMatrix(value)
+                                    ? evaluatedAsWritten(call->part(2), {})
+                                    : nullptr;
         if (isRefused || !assign(target, (formula ? formula : value).get(), true)) {
             reasons.tell();
             throw;
@@ -537,6 +558,8 @@ ExprRef setDelayed(ExprObject const* call, EvaluationData&)
     if (call->length() != 2)
         return nullptr;
     const ExprRef target = withPatterns(call->part(1));
+    if (wouldHoldItself(target.get(), call->part(2))) // w := w - 0.1 has a value now or never
+        return giveValue(target.get(), call);
     return assign(target.get(), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(target.get());
 }
 

@@ -449,12 +449,13 @@ private:
         }
     }
 
-    // {1,5; 2,5} is {1, 2, 5}: among arguments a number or formula before a semicolon does nothing.
+    // {1,5; 2,5} is {1, 2, 5}: among arguments a number or formula before a semicolon does nothing, nor does
+    // the x of f(x; a) = a x.
     void checkSemicolons(ExprObject const* call) const
     {
-        const auto isSplit = [](ExprObject const* part) {
+        const auto isSplit = [call](ExprObject const* part) {
             return part->isCallOf(Symbol::CompoundExpression) && part->length() > 0 &&
-                   isCalculation(part->part(1));
+                   (isCalculation(part->part(1)) || (isCalculation(call) && part->part(1)->isSymbol()));
         };
         for (int i = 1; i <= call->length() && !call->isCallOf(Symbol::CompoundExpression); ++i)
             if (isSplit(call->part(i)))

@@ -250,7 +250,7 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
         std::ranges::move(curves[i].lines(), std::back_inserter(drawn));
         contents.push_back(MakeListExpr(std::span(drawn)));
     }
-    options.addLegend(std::vector(curves.size(), LegendMark::Line), names);
+    options.addLegend(std::vector(curves.size(), LegendMark::Line), names, {range.variable});
     const Extent reached = ExtentOf(heightsOf(curves));
     if (hidesRest(curves, usual, all))
         options.showHeights(withNearEnds(usual, reached));
@@ -286,7 +286,7 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
         styled.push_back(surface.graphics());
         surfaces.push_back(asOne(styled));
     }
-    options.addLegend(std::vector(functions.size(), LegendMark::Area), functions);
+    options.addLegend(std::vector(functions.size(), LegendMark::Area), functions, {x.variable, y.variable});
     return options.makeGraphics("Graphics3D", asOne(surfaces), OptionsOfSurfaces);
 }
 

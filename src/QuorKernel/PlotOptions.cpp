@@ -258,7 +258,8 @@ void PlotOptions::labelPlaces(std::size_t count)
                                        MakeListExpr(places, Symbol::None)));
 }
 
-void PlotOptions::addLegend(std::vector<LegendMark> const& marks, std::vector<ExprRef> const& own)
+void PlotOptions::addLegend(std::vector<LegendMark> const& marks, std::vector<ExprRef> const& own,
+                            std::vector<ExprRef> const& letters)
 {
     if (!legends || legends == Symbol::None || legends == Symbol::False)
         return;
@@ -266,9 +267,14 @@ void PlotOptions::addLegend(std::vector<LegendMark> const& marks, std::vector<Ex
     if (legends == Symbol::Automatic) {
         names = own;
         names.resize(marks.size());
+        OpenSymbols open(Kernel::running().values.open);
+        for (ExprRef const& letter : letters)
+            open.add(letter.get());
         for (std::size_t i = 0; i < names.size(); ++i)
             if (!names[i])
                 names[i] = MakeIntegerExpr(int(i) + 1);
+            else if (!letters.empty())
+                names[i] = MakeFunctionExpr("HoldForm", Evaluate(names[i].get()));
     }
     std::vector<ExprRef> entries;
     for (std::size_t i = 0; i < std::min(marks.size(), names.size()); ++i)

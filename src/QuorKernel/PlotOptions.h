@@ -59,8 +59,9 @@ public:
     void labelPlaces(std::size_t count);
 
     // The names that PlotLegends has for the curves, or else their own: as they are written, or what stands
-    // above the values. Those without any are numbered.
-    void addLegend(std::vector<LegendMark> const& marks, std::vector<ExprRef> const& own = {});
+    // above the values. Those without any are numbered. In x^2 the letter x of the axis has no value.
+    void addLegend(std::vector<LegendMark> const& marks, std::vector<ExprRef> const& own = {},
+                   std::vector<ExprRef> const& letters = {});
 
     // With the axis, where it is near; unless the call says another range.
     void showHeights(Extent const& heights);

@@ -656,7 +656,9 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
 std::optional<Remark> RemarkOnSum(ExprObject const* sum)
 {
     const std::vector<ExprRef> terms = ArgumentsOf(sum);
-    const auto isMatrix = [](ExprRef const& term) { return isOfLists(term.get(), isSquare); };
+    const auto isMatrix = [](ExprRef const& term) { // exp(A) is one, too
+        return isOfLists(term->isCallOf("Exp", 1) ? term->part(1) : term.get(), isSquare);
+    };
     if (std::ranges::none_of(terms, isMatrix) || std::ranges::none_of(terms, isOneNumber))
         return std::nullopt;
     return Remark{"matrix", Told("A number is added to each entry of a matrix. The unit matrix with two rows "

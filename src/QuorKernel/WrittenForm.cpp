@@ -69,7 +69,7 @@ void addDivisors(ExprObject const* value, std::vector<ExprRef>& divisors)
 
 bool HoldsSignForVectors(ExprObject const* formula)
 {
-    constexpr char const* signs[] = {"BracketingBar", "DotOperator", "Multiplication"};
+    constexpr char const* signs[] = {"BracketingBar", "DotOperator", "Multiplication", "Part"};
     return std::ranges::any_of(
         signs, [formula](char const* sign) { return formula->contains(MakeSymbolExpr(sign).get()); });
 }

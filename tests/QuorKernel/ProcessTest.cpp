@@ -234,7 +234,7 @@ TEST_F(RunningKernel, SurvivesDeepAndStrangePackets)
     }
     EXPECT_EQ(kernel.receiveText(), "ReturnPacket[$Failed]");
     EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("SyntaxPacket[0]"), std::string::npos);
-    kernel.enter("x := x; x");
+    kernel.enter("x := y; y := x; x");
     EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("$Failed"), std::string::npos);
     kernel.send("StrangePacket[1]");
     sendText("a string");
