@@ -33,12 +33,10 @@ ExprRef truth(bool value)
 }
 
 // x₂ is the second entry of a list x. Null where x is none, or has no such entry.
-ExprRef entryNamed(ExprObject const* name)
+ExprRef entryNamed(ExprRef const& name, ExprRef const& list)
 {
-    if (name->length() != 2 || !name->part(2)->isMachineInteger())
-        return nullptr;
-    const ExprRef list = Evaluate(name->part(1));
-    const int place = name->partInteger(2);
+    const bool isNumbered = name->length() == 2 && name->part(2)->isMachineInteger();
+    const int place = isNumbered ? name->partInteger(2) : 0;
     return list->isList() && place > 0 && place <= list->length() ? ExprRef(list->part(place)) : nullptr;
 }
 
@@ -52,10 +50,18 @@ ExprRef subscripted(ExprObject const* call, EvaluationData& data)
         if (ExprRef part = variable && IsOwnLabel(call->part(i)) ? nullptr : valueOf(call->part(i), data);
             part && part != ExprRef(call->part(i)))
             shown = ExprReplacePart(shown.get(), i, std::move(part));
-    if (ExprRef entry =
-            variable && !Kernel::running().values.isOpen(variable.get()) ? entryNamed(shown.get()) : nullptr)
-        return entry;
+    if (variable && !Kernel::running().values.isOpen(variable.get()))
+        if (ExprRef entry = entryNamed(shown, Evaluate(shown->part(1))))
+            return entry;
     return shown == ExprRef(call) ? nullptr : shown;
+}
+
+// EntryNamed[list, x₂] is that entry, or else what x₂ is.
+ExprRef entryOrName(ExprObject const* call, EvaluationData& data)
+{
+    const ExprRef name = ExprReplacePart(call->part(2), 2, valueOf(call->part(2, 2), data));
+    const ExprRef entry = entryNamed(name, valueOf(call->part(1), data));
+    return entry ? entry : valueOf(call->part(2), data);
 }
 
 // For what it does: nobody sees the value. One with letters may be worked out later, but those that have a
@@ -465,6 +471,7 @@ ExprRef answer(ExprObject const* call, EvaluationData&)
 
 constexpr FunctionRow rows[] = {
     {"Subscript", subscripted, true},
+    {"EntryNamed", entryOrName, true},
     {"CompoundExpression", evaluateAll, true},
     {"If", chooseBranch, true},
     {"Piecewise", choosePiece, true},

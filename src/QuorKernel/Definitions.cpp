@@ -100,6 +100,16 @@ ExprRef withOwnLetters(ExprObject const* target, ExprRef const& body)
     return WithLettersBeside(body, parameters);
 }
 
+// In f(x) = x_1^2 + x_2 each x_i is an entry of what the function is given, where that is a list.
+ExprRef withEntriesOf(std::vector<ExprObject const*> const& parameters, ExprObject const* body)
+{
+    if (body->isAtom() || body->isPackedArray())
+        return body;
+    if (IsNameWithIndex(body) && std::ranges::find(parameters, body->part(1)) != parameters.end())
+        return MakeFunctionExpr("EntryNamed", body->part(1), body);
+    return ExprMapParts(body, [&](ExprObject const* part) { return withEntriesOf(parameters, part); });
+}
+
 // Of f[x_, y_], with what the body says of x and y said of the arguments. Null where that can't be.
 ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
@@ -113,7 +123,7 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
         if (isInInnerFunction(names.back(), body.get()))
             return nullptr;
     }
-    return MakeFunctionExpr(Symbol::Function, ReplaceLetters(body, names, slots));
+    return MakeFunctionExpr(Symbol::Function, ReplaceLetters(withEntriesOf(names, body.get()), names, slots));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
@@ -343,19 +353,6 @@ ExprRef evaluatedAsWritten(ExprObject const* written, std::vector<ExprRef> const
     }
 }
 
-// Each x_2 as the second entry of x. A list has no x_0.
-ExprRef withEntriesOf(std::vector<ExprRef> const& lists, ExprObject const* formula, bool& hasAll)
-{
-    if (formula->isAtom() || formula->isPackedArray())
-        return formula;
-    if (IsNameWithIndex(formula) && std::ranges::find(lists, ExprRef(formula->part(1))) != lists.end()) {
-        hasAll &=
-            formula->length() == 2 && formula->part(2)->isMachineInteger() && formula->partInteger(2) > 0;
-        return MakeFunctionExpr(Symbol::Part, formula->part(1), formula->part(2));
-    }
-    return ExprMapParts(formula, [&](ExprObject const* part) { return withEntriesOf(lists, part, hasAll); });
-}
-
 // What a name or function is said to be, with the values that hold now, before anything is worked out.
 std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call,
                                                ExprRef formula, ExprRef const& value)
@@ -381,13 +378,6 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
         formula = evaluatedAsWritten(written, letters);
     if (!formula || (IsFunctionPattern(target) && formula->contains(target->head())))
         return nullptr; // v(x) = v[x] /. % would call itself
-    // In f(x) = x_1^2 + x_2 the x is a list, but none in V(r) = 1/r - 1/r_1.
-    std::vector<ExprRef> lists = IsFunctionPattern(target) && value ? letters : std::vector<ExprRef>();
-    std::erase_if(lists, [&value](ExprRef const& x) { return ContainsLetter(value.get(), x.get()); });
-    bool hasAll = true;
-    if (ExprRef entries = lists.empty() ? value : withEntriesOf(lists, value.get(), hasAll);
-        hasAll && entries != value)
-        formula = std::move(entries);
     return MakeWrittenForm(formula, letters, value);
 }
 
