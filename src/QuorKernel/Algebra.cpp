@@ -384,11 +384,23 @@ ExprRef choose(ExprObject const* call, EvaluationData&)
     return Symbol::Null;
 }
 
+// After x = {r, s}, x₁ and x[[1]] are r.
+ExprRef letterMeant(ExprObject const* part)
+{
+    const ExprRef name = VariableNamed(part);
+    if (part->isSymbol() || (name && Kernel::running().values.get(name.get()).expression))
+        return name;
+    const ExprRef entry = name || part->hasHead("Part") ? VariableNamed(Evaluate(part).get()) : nullptr;
+    return entry ? entry : name;
+}
+
 // The letters that a call is about, whose values would be in the way.
 void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>& letters)
 {
-    if (ExprRef variable = VariableNamed(part))
-        return void(letters.push_back(std::move(variable)));
+    if (ExprRef letter = letterMeant(part))
+        return void(letters.push_back(std::move(letter)));
+    if (part->hasHead("Part"))
+        return;
     // Behind letters stand conditions, where others keep their values: a in solve(x^2 = 4, x, a < x).
     if (!letters.empty() && part->head()->isSymbol() && !part->isList() &&
         IsFunctionName(part->head()->text()))
