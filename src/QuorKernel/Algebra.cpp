@@ -754,6 +754,15 @@ void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> lette
         throw NoValueSignal();
 }
 
+// Which letter x_k is shows when k has a number.
+static bool hasOpenIndex(ExprRef const& letter)
+{
+    if (letter->isList() && letter->length() > 0)
+        return hasOpenIndex(letter->part(1));
+    return IsNameWithIndex(letter.get()) && !IsLabel(letter->part(2)) &&
+           ContainsAnyLetter(letter->part(2), Kernel::running().values.parameters);
+}
+
 // So does what goes by which parts are 0, by the looks of p alone, or by conditions for solutions.
 static bool waitsForLooks(ExprObject const* call)
 {
@@ -771,7 +780,10 @@ static bool waitsForLooks(ExprObject const* call)
     };
     ExprObject const* const given = call->part(1);
     const bool hasConditions = isAmong(solving) && call->length() > 2 && !VariableNamed(call->part(3));
-    const bool waits = isOrder(call, call->length()) || hasConditions || isAmong(ofZeros) ||
+    const std::vector<ExprRef> arguments = ArgumentsOf(call);
+    const bool hasOpenLetter =
+        !LettersOfCall(call).empty() && std::any_of(arguments.begin() + 1, arguments.end(), hasOpenIndex);
+    const bool waits = isOrder(call, call->length()) || hasConditions || isAmong(ofZeros) || hasOpenLetter ||
                        (isAmong(ofLooks) && given->isSymbol());
     return waits && ContainsAnyLetter(call, Kernel::running().values.parameters);
 }
