@@ -296,7 +296,7 @@
       (return-from integral-of-numbers (simplest (or (in-time (integral-by-limit f x from to)) (refuse "unsure")))))
     (unless *has-decimals* (note "decimals"))
     (setq *has-decimals* t)
-    (maxima-number (in-sure-digits number))))
+    (in-sure-digits number)))
 
 ; Without letters the antiderivative comes first: maxima knows that of e^(-10 x) sin(50 x)^2 at once, and looks for its integral for long.
 (defun integral-candidates (f x from to &aux (has-letters (other-letters x f from to)))

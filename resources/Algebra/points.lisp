@@ -357,7 +357,7 @@
 (defun in-sure-digits (number)
   (let* ((off (max *doubt* (* 1d-15 (abs number)))) (place (if (zerop off) 0 (ceiling (log (* 2 off) 10)))))
     (flet ((rounded (part) (read-from-string (format nil "~dd~d" (round (rational part) (expt 10 place)) place))))
-      (if (complexp number) (complex (rounded (realpart number)) (rounded (imagpart number))) (rounded number)))))
+      (maxima-number (if (complexp number) (complex (rounded (realpart number)) (rounded (imagpart number))) (rounded number))))))
 
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
 ; values are compared. Both ends may be singular: the points crowd there, the closer the more of x^-0.9 is still missing.

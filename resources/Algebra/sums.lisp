@@ -121,7 +121,7 @@
 
 ; Near a large number there is always such a fraction.
 (defun recognised (number is-sure)
-  (when is-sure
+  (when (and is-sure (realp number))
     (dolist (constant (list 1 '$%e '$%pi (raised '$%pi 2) (raised '$%e -1) (call-of '%log 2) (raised '$%pi 4)))
       (let* ((ratio (/ number (number-at constant))) (fraction (fraction-from (fraction-of (/ (fround (* ratio 5040)) 5040)))))
         (when (and (< 0 (abs (numerator fraction)) 10000000) (is-near ratio fraction 1d-12)) (return (times (number-of fraction) constant)))))))
