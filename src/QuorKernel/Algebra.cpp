@@ -1044,8 +1044,7 @@ ExprRef WithExactValues(ExprObject const* value)
     return isKnownNow ? Evaluate(exact.get()) : exact; // as T < T
 }
 
-// Whether it holds a function that looks at the parts of complex numbers.
-static bool looksAtParts(ExprObject const* formula)
+bool LooksAtParts(ExprObject const* formula)
 {
     constexpr char const* functions[] = {"Abs", "Arg", "Conjugate", "Im", "Norm", "Re"};
     return std::ranges::any_of(functions,
@@ -1056,7 +1055,7 @@ ExprRef WithValuesForAllNumbers(ExprObject const* value)
 {
     // v/norm(v) of known numbers is a list as any other.
     const bool isKept =
-        IsFormula(value) && looksAtParts(value) && LettersOfCall(value).empty() && FindUnsetSymbol(value);
+        IsFormula(value) && LooksAtParts(value) && LettersOfCall(value).empty() && FindUnsetSymbol(value);
     return isKept ? ExprMapParts(value, WithValuesForAllNumbers) : WithExactValues(value);
 }
 
