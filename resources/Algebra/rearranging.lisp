@@ -280,7 +280,9 @@
                        (look other)
                        (when (and other (< (size-of other) 1000)) ; sin(314 t) is a sum of powers up to the 314th, too
                          (dolist (next ways) (look (plain (attempted next other)))))))
-                   (dolist (way ways) (look (plain (attempted way best)))))))
+                   (dolist (way ways) (look (plain (attempted way best))))
+                   ; (sin(v)^2 + cos(v)^2) (a + b cos(u))^2 as a whole becomes a longer sum.
+                   (when (is-call best 'mtimes) (look (with-parts (lambda (factor) (shortest factor '($trigsimp))) best))))))
              best))))
 
 ; 201^n/(201^n - 200^n) is 1/(1 - (200/201)^n), a number also where 201^n is beyond all of them.
