@@ -734,8 +734,8 @@
   (let ((former nil) (most-digits (+ 1000 (* 2 wanted))))
     (loop for digits = (+ wanted 15) then (* 2 digits)
           do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) (as-bigfloat expression)))))
-               (cond ((or (null value) (is-rational expression)) (return value))
-                     ((null (size-in-bits value)) (return (number-at expression))) ; maxima has a double for it, and no more
+               (cond ((is-rational expression) (return value))
+                     ((null (and value (size-in-bits value))) (return (number-at expression))) ; maxima has a double for it, and no more
                      ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted)))
                       (return (without-noise value former)))
                      ((> digits most-digits) (return (if (< (size-in-bits value) (- digits)) 0 value))))

@@ -124,7 +124,7 @@
 (defun log-of-factorial (n)
   (+ (* n (- (log n) 1)) (/ (log (* 2 pi-number n)) 2) (/ 1 12 n) (/ -1 360 (expt n 3)) (/ 1 1260 (expt n 5))))
 
-(defun is-beyond-numbers (e) (and (is-call e 'mfactorial '%gamma) (> (real-argument (cadr e)) 171)))
+(defun is-beyond-numbers (e) (and (is-call e 'mfactorial '%gamma) (> (realpart (calculate (cadr e))) 171)))
 (defun calculate-power (base exponent)
   (cond ((and (is-beyond-numbers base) (is-rational exponent) (< (fraction-from exponent) 0)) 0d0) ; 1/200!
         ((integerp exponent)
