@@ -340,7 +340,8 @@
 (define |Cancel| (x) (rewritten '$ratsimp x))
 (define |Apart| (x &optional variable)
   (let ((by (or variable (car (last (variables-in x)))))) (if by ($partfrac x by) x)))
-(define |Collect| (x variable)
+(define |Collect| (x variable) (by-distance 'collected x variable))
+(defun collected (x variable)
   (let* ((whole ($expand x)) (highest (and (is-polynomial whole variable) ($hipow whole variable))))
     (if (and (integerp highest) (< highest 1000))
         (let ((terms (loop for power from highest downto 0
@@ -357,9 +358,9 @@
 (define |TrigReduce| (x) (rewritten '$trigreduce x))
 (define |Numerator| (x) ($num x))
 (define |Denominator| (x) ($denom x))
-; Of a series those terms that it has up to this power: O(x)^3 says nothing of x^2, but all of x^3.
+; Of a series those terms that it has up to this power: O(x)^3 says nothing of x^2, but all of x^3. Below a line, 4 x + pi x is a product.
 (defun terms-up-to (power x variable)
-  (let ((whole ($expand x)))
+  (let ((whole (by-rule (lambda (e) (when (and (is-negative-power e) (is-call (cadr e) 'mplus)) (raised ($factor (cadr e)) (caddr e)))) ($expand x))))
     (if (not (has-noun whole '$order)) whole
         (sum-of-all
           (remove-if (lambda (term)
@@ -372,12 +373,20 @@
 (defun sum-of-powers (sum variable)
   (dolist (term (terms-in sum) sum)
     (unless (freeof variable (divided term (raised variable ($hipow term variable)))) (refuse "unsure"))))
+; In powers of z - pi, z is pi + h: maxima would take pi for z - h.
+(defun by-distance (function x variable)
+  (let* ((letter (find-if (lambda (v) (freeof v (difference variable v))) (variables-in variable)))
+         (place (and letter (difference letter variable))) (distance (letter-for (list variable))))
+    (if (member place '(nil 0)) (funcall function x variable)
+        (put-letter distance variable (funcall function (maxima-substitute (plus distance place) letter x) distance)))))
 (define |Coefficient| (x variable &optional (power 1))
-  ($ratcoef (sum-of-powers (terms-up-to power x variable) variable) variable power))
-(define |Exponent| (x variable) ($hipow (sum-of-powers ($expand x) variable) variable))
+  (by-distance (lambda (x h) ($ratcoef (sum-of-powers (terms-up-to power x h) h) h power)) x variable))
+(define |Exponent| (x variable) (by-distance (lambda (x h) ($hipow (sum-of-powers ($expand x) h) h)) x variable))
 (define |CoefficientList| (x variable)
-  (let* ((highest (whole ($hipow ($expand x) variable))) (whole (sum-of-powers (terms-up-to highest x variable) variable)))
-    (make-list-of (loop for power from 0 to highest collect ($ratcoef whole variable power)))))
+  (by-distance (lambda (x h)
+                 (let* ((highest (whole ($hipow ($expand x) h))) (whole (sum-of-powers (terms-up-to highest x h) h)))
+                   (make-list-of (loop for power from 0 to highest collect ($ratcoef whole h power)))))
+               x variable))
 (define |PolynomialQuotient| (a b variable) (plain (cadr ($divide a b variable))))
 (define |PolynomialRemainder| (a b variable) (plain (caddr ($divide a b variable))))
 (define |PolynomialGCD| (&rest polynomials) (reduce '$gcd polynomials))
