@@ -109,7 +109,8 @@
 ; Complex numbers are written as a sum, as in 2 + 3 I. Roots within roots would double with each of them.
 (defun numbers-together (value)
   (if (and (consp value) (not (is-list value)) (involves value '$%i) (not (has-letters value)) (< (size-of value) 60))
-      (or (let ((sum (attempt ($expand ($rectform value))))) (and sum (number-at sum) sum)) value)
+      (let* ((sum (attempt ($expand ($rectform value)))) (at (and sum (number-at sum))) (former (and at (number-at value))))
+        (if (and at (or (null former) (is-near at former))) sum value)) ; maxima is wrong about the angle of tanh(1 + 2 I)
       value))
 
 ; Numbers with roots are written without roots below the line, where that is no longer, also in what a function is given.
@@ -176,8 +177,10 @@
     (if (eq (compare-values value bars) 'no) bars value)))
 ; Maxima adds up the angles of factors, also beyond a half turn.
 (defun part-of (function x)
-  (let ((value (from-parts function x)))
-    (if (eq (compare-values value (list (list function 'simp) x)) 'no) (refuse "unsure") value)))
+  (flet ((sure (value) (and (not (eq (compare-values value (list (list function 'simp) x)) 'no)) value)))
+    (or (sure (from-parts function x))
+        (and (eq function '$carg) (sure (simplest (call-of '$atan2 (part-of '$imagpart x) (part-of '$realpart x)))))
+        (refuse "unsure"))))
 (define |Re| (x) (part-of '$realpart x))
 (define |Im| (x) (part-of '$imagpart x))
 (define |Arg| (x) (part-of '$carg x))
