@@ -1,7 +1,9 @@
 ; Derivatives, also of vectors.
 (in-package :maxima)
 
-(defun letter (x) (if (is-unknown x) x (refuse "unknown-wrong" (from-maxima x))))
+; Which entry {r, s}[[k]] is shows when k has a number.
+(defun is-function-of-list (e) (and (is-unknown-function e) (some 'is-list (cdr e))))
+(defun letter (x) (if (and (is-unknown x) (not (is-function-of-list x))) x (refuse "unknown-wrong" (from-maxima x))))
 ; One derives by x(t), too, but integrates by letters alone: integrate(x^2, h(x), {x, 0, 1}) is no area between both.
 (defun letter-alone (x) (if (is-variable x) x (refuse "unknown-wrong" (from-maxima x))))
 
@@ -40,6 +42,7 @@
         ((is-call f 'piecewise)
          (loop repeat times do (setq f (derivative-of-pieces f x)))
          f)
+        ((parts-where (lambda (e) (and (is-function-of-list e) (involves e x))) f) (refuse "noderivative"))
         (t (prepare-derivatives f times)
            (let ((value (attempted '$diff (with-roots-of-squares (with-sizes-in-powers f)) x times))) ; that of sqrt(x^4) is 2 x, also at 0
              (if (or (null value) (has-noun value '%derivative))

@@ -255,8 +255,9 @@
 ; 0.1 is 1/10, as is all that has up to 15 digits. Of others, such as 0.3333333333333333, it is the shortest fraction within the
 ; accuracy of the number. Signs wait, since Debian's Lisp fails to take -2^63 from another negative number, and -0.0007 begins with that.
 (defun fraction-of (number)
-  (let* ((exact (rational (abs number))) (fraction (if (zerop exact) 0 (or (decimal-fraction exact) (shortest-fraction exact)))))
-    (number-of (if (minusp number) (- fraction) fraction))))
+  (if (complexp number) (plus (fraction-of (realpart number)) (times '$%i (fraction-of (imagpart number))))
+      (let* ((exact (rational (abs number))) (fraction (if (zerop exact) 0 (or (decimal-fraction exact) (shortest-fraction exact)))))
+        (number-of (if (minusp number) (- fraction) fraction)))))
 (defun decimal-fraction (exact)
   (let* ((unit (expt 10 (- 14 (floor (log exact 10))))) (near (/ (round (* exact unit)) unit)))
     (and (<= (abs (- near exact)) (/ exact (expt 2 53))) near)))
@@ -733,8 +734,8 @@
   (let ((former nil) (most-digits (+ 1000 (* 2 wanted))))
     (loop for digits = (+ wanted 15) then (* 2 digits)
           do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) (as-bigfloat expression)))))
-               (cond ((or (null value) (is-rational expression)) (return value))
-                     ((null (size-in-bits value)) (return (number-at expression))) ; maxima has a double for it, and no more
+               (cond ((is-rational expression) (return value))
+                     ((null (and value (size-in-bits value))) (return (number-at expression))) ; maxima has a double for it, and no more
                      ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted)))
                       (return (without-noise value former)))
                      ((> digits most-digits) (return (if (< (size-in-bits value) (- digits)) 0 value))))

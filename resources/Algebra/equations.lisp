@@ -287,7 +287,7 @@
     (when (null parts) (refuse "always")) ; |x| - |x| = 0
     (unless (some (lambda (part) (every (lambda (u) (freeof u part)) unknowns)) parts)
       (remove-if-not (lambda (values) (every 'can-be-real values))
-                     (if (cdr unknowns) (solve-system parts unknowns) (solutions-of-single parts (car unknowns)))))))
+                     (if (cdr unknowns) (mapcar 'without-idle-turns (solve-system parts unknowns)) (solutions-of-single parts (car unknowns)))))))
 ; The real and the imaginary part of an equation are two.
 (defun parts-of-equation (equation)
   (let ((difference (difference-of equation)))

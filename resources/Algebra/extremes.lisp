@@ -45,11 +45,13 @@
         (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*)
                      (notany #'is-beyond (mapcan 'places-beside ends)) (notany #'is-beyond (turns-away (cdr best) f x)))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
-      (unless (constants-of (cdr best))
-        (forget-note "conditional")
-        (when (some (lambda (other) (and (is-near (real-at (car other)) (real-at (car best))) (not (is-near (real-at (cdr other)) (real-at (cdr best)))))) found)
-          (note "many")))
-      (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (cdr best)))))))))
+      ; Of cos(x)^2 both 2 pi c and pi + 2 pi c are such places, which are pi c.
+      (let ((places (cons (cdr best) (loop for (value . at) in found
+                                           when (and (is-near (real-at value) (real-at (car best))) (not (eq at (cdr best)))) collect at))))
+        (if (constants-of (cdr best)) (setq places (with-turns-joined (without-known-turns places)))
+            (progn (forget-note "conditional") (setq places (remove-duplicates places :test 'is-near :key 'real-at :from-end t))))
+        (when (cdr places) (note "many"))
+        (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (car places))))))))))
 ; Of sin(x) + 1/x^2 each turn has another value.
 (defun turns-away (place f x)
   (let ((at (real-at (without-idle-periods place))) (turn (whole-turn f x)))

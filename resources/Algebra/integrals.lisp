@@ -302,7 +302,7 @@
       (return-from integral-of-numbers (simplest (or (in-time (integral-by-limit f x from to)) (refuse "unsure")))))
     (unless *has-decimals* (note "decimals"))
     (setq *has-decimals* t)
-    (maxima-number (in-sure-digits number))))
+    (in-sure-digits number)))
 
 ; Without letters the antiderivative comes first: maxima knows that of e^(-10 x) sin(50 x)^2 at once, and looks for its integral for long.
 (defun integral-candidates (f x from to &aux (has-letters (other-letters x f from to)))
@@ -461,7 +461,10 @@
         (look letters)))))
 
 ; What is found for positive letters often holds for all; only otherwise somebody is asked.
-(defun integral-with-letters (f x from to &aux (f (with-cosine-for-sine (with-roots-of-squares f) x from to)) (only-positive (eq *is-generic* t)))
+(defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)) (factor (product-of-all (remove-if-not (lambda (part) (freeof x part)) (factors-in f)))))
+  (if (other-letters x (divided f factor) from to) (integral-for-letters (with-cosine-for-sine f x from to) x from to)
+      (times factor (integral-of-numbers (divided f factor) x from to)))) ; |a| |cos(t)|
+(defun integral-for-letters (f x from to &aux (only-positive (eq *is-generic* t)))
   (multiple-value-bind (value is-for-all) (let ((*is-generic* t)) (integral-that-agrees f x from to only-positive))
     (unless (or is-for-all *is-generic*)
       (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to)

@@ -125,7 +125,7 @@
 (defun log-of-factorial (n)
   (+ (* n (- (log n) 1)) (/ (log (* 2 pi-number n)) 2) (/ 1 12 n) (/ -1 360 (expt n 3)) (/ 1 1260 (expt n 5))))
 
-(defun is-beyond-numbers (e) (and (is-call e 'mfactorial '%gamma) (> (real-argument (cadr e)) 171)))
+(defun is-beyond-numbers (e) (and (is-call e 'mfactorial '%gamma) (> (realpart (calculate (cadr e))) 171)))
 (defun calculate-power (base exponent)
   (cond ((and (is-beyond-numbers base) (is-rational exponent) (< (fraction-from exponent) 0)) 0d0) ; 1/200!
         ((integerp exponent)
@@ -358,7 +358,7 @@
 (defun in-sure-digits (number)
   (let* ((off (max *doubt* (* 1d-15 (abs number)))) (place (if (zerop off) 0 (ceiling (log (* 2 off) 10)))))
     (flet ((rounded (part) (read-from-string (format nil "~dd~d" (round (rational part) (expt 10 place)) place))))
-      (if (complexp number) (complex (rounded (realpart number)) (rounded (imagpart number))) (rounded number)))))
+      (maxima-number (if (complexp number) (complex (rounded (realpart number)) (rounded (imagpart number))) (rounded number))))))
 
 ; The value of an integral over a finite interval, whether it is sure, and how large it would be without signs, by which
 ; values are compared. Both ends may be singular: the points crowd there, the closer the more of x^-0.9 is still missing.

@@ -343,7 +343,7 @@
   (if-always tell
     (at-points (variables-in value) 8
       (lambda ()
-        (let ((numbers (loop for i in '(0d0 1d0 2d0) collect (with-value (constant i) (real-at value)))))
+        (let ((numbers (loop for i in '(0d0 1d0 2d0) collect (with-value (constant i) (number-at value)))))
           (unless (member nil numbers) (tell (every (lambda (number) (is-near (car numbers) number)) numbers))))))))
 (defun period-sum (rest step)
   (when (let ((sign (real-at step))) (and sign (< sign 0))) (setq step (times -1 step)))

@@ -109,7 +109,8 @@
 ; Complex numbers are written as a sum, as in 2 + 3 I. Roots within roots would double with each of them.
 (defun numbers-together (value)
   (if (and (consp value) (not (is-list value)) (involves value '$%i) (not (has-letters value)) (< (size-of value) 60))
-      (or (let ((sum (attempt ($expand ($rectform value))))) (and sum (number-at sum) sum)) value)
+      (let* ((sum (attempt ($expand ($rectform value)))) (at (and sum (number-at sum))) (former (and at (number-at value))))
+        (if (and at (or (null former) (is-near at former))) sum value)) ; maxima is wrong about the angle of tanh(1 + 2 I)
       value))
 
 ; Numbers with roots are written without roots below the line, where that is no longer, also in what a function is given.
@@ -176,8 +177,10 @@
     (if (eq (compare-values value bars) 'no) bars value)))
 ; Maxima adds up the angles of factors, also beyond a half turn.
 (defun part-of (function x)
-  (let ((value (from-parts function x)))
-    (if (eq (compare-values value (list (list function 'simp) x)) 'no) (refuse "unsure") value)))
+  (flet ((sure (value) (and (not (eq (compare-values value (list (list function 'simp) x)) 'no)) value)))
+    (or (sure (from-parts function x))
+        (and (eq function '$carg) (sure (simplest (call-of '$atan2 (part-of '$imagpart x) (part-of '$realpart x)))))
+        (refuse "unsure"))))
 (define |Re| (x) (part-of '$realpart x))
 (define |Im| (x) (part-of '$imagpart x))
 (define |Arg| (x) (part-of '$carg x))
@@ -280,7 +283,9 @@
                        (look other)
                        (when (and other (< (size-of other) 1000)) ; sin(314 t) is a sum of powers up to the 314th, too
                          (dolist (next ways) (look (plain (attempted next other)))))))
-                   (dolist (way ways) (look (plain (attempted way best)))))))
+                   (dolist (way ways) (look (plain (attempted way best))))
+                   ; (sin(v)^2 + cos(v)^2) (a + b cos(u))^2 as a whole becomes a longer sum.
+                   (when (is-call best 'mtimes) (look (with-parts (lambda (factor) (shortest factor '($trigsimp))) best))))))
              best))))
 
 ; 201^n/(201^n - 200^n) is 1/(1 - (200/201)^n), a number also where 201^n is beyond all of them.
@@ -338,7 +343,8 @@
 (define |Cancel| (x) (rewritten '$ratsimp x))
 (define |Apart| (x &optional variable)
   (let ((by (or variable (car (last (variables-in x)))))) (if by ($partfrac x by) x)))
-(define |Collect| (x variable)
+(define |Collect| (x variable) (by-distance 'collected x variable))
+(defun collected (x variable)
   (let* ((whole ($expand x)) (highest (and (is-polynomial whole variable) ($hipow whole variable))))
     (if (and (integerp highest) (< highest 1000))
         (let ((terms (loop for power from highest downto 0
@@ -355,9 +361,9 @@
 (define |TrigReduce| (x) (rewritten '$trigreduce x))
 (define |Numerator| (x) ($num x))
 (define |Denominator| (x) ($denom x))
-; Of a series those terms that it has up to this power: O(x)^3 says nothing of x^2, but all of x^3.
+; Of a series those terms that it has up to this power: O(x)^3 says nothing of x^2, but all of x^3. Below a line, 4 x + pi x is a product.
 (defun terms-up-to (power x variable)
-  (let ((whole ($expand x)))
+  (let ((whole (by-rule (lambda (e) (when (and (is-negative-power e) (is-call (cadr e) 'mplus)) (raised ($factor (cadr e)) (caddr e)))) ($expand x))))
     (if (not (has-noun whole '$order)) whole
         (sum-of-all
           (remove-if (lambda (term)
@@ -370,12 +376,20 @@
 (defun sum-of-powers (sum variable)
   (dolist (term (terms-in sum) sum)
     (unless (freeof variable (divided term (raised variable ($hipow term variable)))) (refuse "unsure"))))
+; In powers of z - pi, z is pi + h: maxima would take pi for z - h.
+(defun by-distance (function x variable)
+  (let* ((letter (find-if (lambda (v) (freeof v (difference variable v))) (variables-in variable)))
+         (place (and letter (difference letter variable))) (distance (letter-for (list variable))))
+    (if (member place '(nil 0)) (funcall function x variable)
+        (put-letter distance variable (funcall function (maxima-substitute (plus distance place) letter x) distance)))))
 (define |Coefficient| (x variable &optional (power 1))
-  ($ratcoef (sum-of-powers (terms-up-to power x variable) variable) variable power))
-(define |Exponent| (x variable) ($hipow (sum-of-powers ($expand x) variable) variable))
+  (by-distance (lambda (x h) ($ratcoef (sum-of-powers (terms-up-to power x h) h) h power)) x variable))
+(define |Exponent| (x variable) (by-distance (lambda (x h) ($hipow (sum-of-powers ($expand x) h) h)) x variable))
 (define |CoefficientList| (x variable)
-  (let* ((highest (whole ($hipow ($expand x) variable))) (whole (sum-of-powers (terms-up-to highest x variable) variable)))
-    (make-list-of (loop for power from 0 to highest collect ($ratcoef whole variable power)))))
+  (by-distance (lambda (x h)
+                 (let* ((highest (whole ($hipow ($expand x) h))) (whole (sum-of-powers (terms-up-to highest x h) h)))
+                   (make-list-of (loop for power from 0 to highest collect ($ratcoef whole h power)))))
+               x variable))
 (define |PolynomialQuotient| (a b variable) (plain (cadr ($divide a b variable))))
 (define |PolynomialRemainder| (a b variable) (plain (caddr ($divide a b variable))))
 (define |PolynomialGCD| (&rest polynomials) (reduce '$gcd polynomials))

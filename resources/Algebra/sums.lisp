@@ -122,7 +122,7 @@
 
 ; Near a large number there is always such a fraction.
 (defun recognised (number is-sure)
-  (when is-sure
+  (when (and is-sure (realp number))
     (dolist (constant (list 1 '$%e '$%pi (raised '$%pi 2) (raised '$%e -1) (call-of '%log 2) (raised '$%pi 4)))
       (let* ((ratio (/ number (number-at constant))) (fraction (fraction-from (fraction-of (/ (fround (* ratio 5040)) 5040)))))
         (when (and (< 0 (abs (numerator fraction)) 10000000) (is-near ratio fraction 1d-12)) (return (times (number-of fraction) constant)))))))
@@ -206,7 +206,8 @@
   (cond ((or (is-list from) (is-list to)) (for-each-end 'product-of f k from to))
         ((and (integerp from) (integerp to) (< (- to from) 5000)) (product-of-all (terms-of f k from to)))
         ((eq to '$inf)
-         (let* ((n (letter-for (list f))) (value (one-limit (product-of f k from n) n '$inf nil))) (if (member value '($inf $minf)) (refuse "diverges") value)))
+         (let* ((n (letter-for (list f))) (value (or (in-time (one-limit (product-of f k from n) n '$inf nil)) (refuse "unsure"))))
+           (if (member value '($inf $minf)) (refuse "diverges") value)))
         (t (need "simplify_sum")
            (let* ((*is-generic* t)
                   (value (let (($simpproduct t)) (attempted '$simplify_product (list '(%product simp) f k from to)))))

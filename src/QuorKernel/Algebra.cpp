@@ -384,11 +384,23 @@ ExprRef choose(ExprObject const* call, EvaluationData&)
     return Symbol::Null;
 }
 
+// After x = {r, s}, x₁ and x[[1]] are r.
+ExprRef letterMeant(ExprObject const* part)
+{
+    const ExprRef name = VariableNamed(part);
+    if (part->isSymbol() || (name && Kernel::running().values.get(name.get()).expression))
+        return name;
+    const ExprRef entry = name || part->hasHead("Part") ? VariableNamed(Evaluate(part).get()) : nullptr;
+    return entry ? entry : name;
+}
+
 // The letters that a call is about, whose values would be in the way.
 void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>& letters)
 {
-    if (ExprRef variable = VariableNamed(part))
-        return void(letters.push_back(std::move(variable)));
+    if (ExprRef letter = letterMeant(part))
+        return void(letters.push_back(std::move(letter)));
+    if (part->hasHead("Part"))
+        return;
     // Behind letters stand conditions, where others keep their values: a in solve(x^2 = 4, x, a < x).
     if (!letters.empty() && part->head()->isSymbol() && !part->isList() &&
         IsFunctionName(part->head()->text()))
@@ -742,6 +754,15 @@ void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> lette
         throw NoValueSignal();
 }
 
+// Which letter x_k is shows when k has a number.
+static bool hasOpenIndex(ExprRef const& letter)
+{
+    if (letter->isList() && letter->length() > 0)
+        return hasOpenIndex(letter->part(1));
+    return IsNameWithIndex(letter.get()) && !IsLabel(letter->part(2)) &&
+           ContainsAnyLetter(letter->part(2), Kernel::running().values.parameters);
+}
+
 // So does what goes by which parts are 0, by the looks of p alone, or by conditions for solutions.
 static bool waitsForLooks(ExprObject const* call)
 {
@@ -759,7 +780,10 @@ static bool waitsForLooks(ExprObject const* call)
     };
     ExprObject const* const given = call->part(1);
     const bool hasConditions = isAmong(solving) && call->length() > 2 && !VariableNamed(call->part(3));
-    const bool waits = isOrder(call, call->length()) || hasConditions || isAmong(ofZeros) ||
+    const std::vector<ExprRef> arguments = ArgumentsOf(call);
+    const bool hasOpenLetter =
+        !LettersOfCall(call).empty() && std::any_of(arguments.begin() + 1, arguments.end(), hasOpenIndex);
+    const bool waits = isOrder(call, call->length()) || hasConditions || isAmong(ofZeros) || hasOpenLetter ||
                        (isAmong(ofLooks) && given->isSymbol());
     return waits && ContainsAnyLetter(call, Kernel::running().values.parameters);
 }
@@ -1020,8 +1044,7 @@ ExprRef WithExactValues(ExprObject const* value)
     return isKnownNow ? Evaluate(exact.get()) : exact; // as T < T
 }
 
-// Whether it holds a function that looks at the parts of complex numbers.
-static bool looksAtParts(ExprObject const* formula)
+bool LooksAtParts(ExprObject const* formula)
 {
     constexpr char const* functions[] = {"Abs", "Arg", "Conjugate", "Im", "Norm", "Re"};
     return std::ranges::any_of(functions,
@@ -1032,7 +1055,7 @@ ExprRef WithValuesForAllNumbers(ExprObject const* value)
 {
     // v/norm(v) of known numbers is a list as any other.
     const bool isKept =
-        IsFormula(value) && looksAtParts(value) && LettersOfCall(value).empty() && FindUnsetSymbol(value);
+        IsFormula(value) && LooksAtParts(value) && LettersOfCall(value).empty() && FindUnsetSymbol(value);
     return isKept ? ExprMapParts(value, WithValuesForAllNumbers) : WithExactValues(value);
 }
 

@@ -82,6 +82,8 @@ bool AwaitsMatrices(ExprObject const* value);
 // Whether a condition holds, where $Assumptions tell: 2 R < R does not for R > 0. The condition itself
 // elsewhere.
 ExprRef WithAssumptions(ExprRef const& condition);
+// Whether it holds a function that looks at the parts of complex numbers.
+bool LooksAtParts(ExprObject const* formula);
 // The value with all that is exact in it worked out; the value itself where nothing is.
 ExprRef WithExactValues(ExprObject const* value);
 // The same for what a name will stand for. The algebra takes letters for real numbers, to which |z|² is z²:

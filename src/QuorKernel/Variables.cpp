@@ -65,8 +65,9 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
             "General", "letter",
             Told("The formula of {1} works with {2}, too. What is given stands in it as it is written.",
                  {NameAsTyped(symbol), NameAsTyped(innerLetter.get())}));
-    const bool isAsWritten = written && (kernel.values.takesAsWritten || innerLetter ||
-                                         hasLists(*written, arguments) || written->dividesByZero(arguments));
+    const bool isAsWritten =
+        written && (kernel.values.takesAsWritten || innerLetter || hasLists(*written, arguments) ||
+                    written->hasOtherValueFor(arguments));
     kernel.values.wasShortened |= written && !isAsWritten;
     const ExprRef value = valueNow(symbol, (isAsWritten ? written->formula : function).get(), stored);
     if (request->isSymbol())

@@ -110,9 +110,11 @@ bool WrittenForm::isForListsIn(std::span<ExprRef const> given) const
     return std::ranges::any_of(given, isForVectors ? holdsList : HoldsMatrix);
 }
 
-bool WrittenForm::dividesByZero(std::span<ExprRef const> given) const
+bool WrittenForm::hasOtherValueFor(std::span<ExprRef const> given) const
 {
-    return divisors && holdsZero(WithDecimals(MakeFunctionExpr(divisors, given).get()));
+    const auto isComplex = [](ExprRef const& part) { return part->containsSymbolNamed("I"); };
+    return (isForRealNumbers && std::ranges::any_of(given, isComplex)) ||
+           (divisors && holdsZero(WithDecimals(MakeFunctionExpr(divisors, given).get())));
 }
 
 std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
@@ -125,7 +127,11 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
         divisors.push_back(MakeIntegerExpr(0)); // all numbers ask the form
     else if (!inner.empty())
         addDivisors(value.get(), divisors);
-    if (divisors.empty() && !letters.empty() && std::ranges::all_of(letters, isNumber))
+    const std::vector<ExprRef> own = LettersWithin(formula.get());
+    const auto isOwn = [&own](ExprRef const& letter) { return std::ranges::count(own, letter) > 0; };
+    const bool isForRealNumbers = value && std::ranges::none_of(letters, isOwn) &&
+                                  (LooksAtParts(value.get()) || formula->containsSymbolNamed("Limit"));
+    if (divisors.empty() && !isForRealNumbers && !letters.empty() && std::ranges::all_of(letters, isNumber))
         return nullptr;
     if (std::ranges::any_of(letters, isNumber)) // what is given for q in sum(q^k, k, 0, n) is none with k
         inner.clear();
@@ -133,5 +139,5 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
         WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner),
                     (value && HoldsMatrix(value)) || HoldsSignForVectors(formula.get()) ||
                         std::ranges::any_of(letters, isList),
-                    divisors.empty() ? nullptr : MakeListExpr(std::span(divisors))});
+                    divisors.empty() ? nullptr : MakeListExpr(std::span(divisors)), isForRealNumbers});
 }

@@ -19,12 +19,13 @@ struct WrittenForm
     // A list of what its value divides by, as that of integrate(sin(x) sin(n x), x, 0, pi) does by 1 - n^2.
     // Null where it doesn't work with letters.
     ExprRef divisors;
+    bool isForRealNumbers; // as |x|, which comes of sqrt(x²), and limits at a letter, where a pole may lie
 
     // A letter of its own in what it is given. Null for none.
     ExprRef innerLetterIn(std::span<ExprRef const> given) const;
     bool isForListsIn(std::span<ExprRef const> given) const;
-    // Whether there is no value for these numbers, where the form may well have one.
-    bool dividesByZero(std::span<ExprRef const> given) const;
+    // Whether the value isn't the one for these numbers, where the form may well have one.
+    bool hasOtherValueFor(std::span<ExprRef const> given) const;
 };
 
 // The letters in it that have no value.
