@@ -61,6 +61,10 @@
   (let ((power (1- (cadr x))))
     (if (or (<= (car x) 0) (<= -1 power 1)) (funcall *logarithm-near-1* x)
         (fpplus (funcall *logarithm-near-1* (list (car x) 1)) (fptimes* (intofp power) (funcall *logarithm-near-1* (intofp 2)))))))
+; Maxima's own takes long for e^(-10^1500), which has no digit but 0.
+(defvar *power-of-long* (symbol-function 'fpexp))
+(defun fpexp (x)
+  (cond ((< (cadr x) 60) (funcall *power-of-long* x)) ((minusp (car x)) (list 0 0)) (t (merror "too large"))))
 ; Lisp ends where a number has no room in memory, as 100^(4 10^12) where a solution is looked for far away.
 (defvar *power-of-numbers* (symbol-function 'exptb))
 (defun exptb (base exponent)
