@@ -852,7 +852,7 @@
 
 ; Maxima compares each letter of a polynomial with all that it had before: varlist and genvar.
 (defun answer (tree assumptions digits)
-  (let ((*assumptions* nil) (*answered* nil) (*has-decimals* nil) (*notes* nil) (*digits* digits) (*is-generic* nil) (*rises* nil)
+  (let ((*assumptions* nil) (*answered* nil) (*has-decimals* nil) (*notes* nil) (*digits* digits) (*is-generic* nil) (*rises* nil) (*antiderivatives* nil)
         (varlist nil) (genvar nil) (*standard-output* (make-broadcast-stream)))
     (catch 'asked
       (let ((reason

@@ -50,8 +50,13 @@
   (when (has-noun e '%asinh) (let (($domain '$real)) (without-constants (attempted '$expand (plain (attempted '$radcan (attempted '$logarc e)))) x))))
 ; With c < 0, the size of (x - sqrt(c))/(x + sqrt(c)) is 1 everywhere, whose logarithm tells nothing.
 (defun without-bars (e) (by-rule (lambda (e) (when (is-call e 'mabs) (cadr e))) e))
+; An integral may need one several times, and the search for what has none takes seconds.
+(defvar *antiderivatives* nil "Those looked for in this answer.")
+(defun known-antiderivative (f x &aux (question (list f x *assumptions*)))
+  (cdr (or (assoc question *antiderivatives* :test 'equal)
+           (let ((found (found-antiderivative f x))) (car (push (cons question found) *antiderivatives*))))))
 ; The first one whose derivative has the right values, at positive and negative points.
-(defun known-antiderivative (f x &aux (*is-generic* t))
+(defun found-antiderivative (f x &aux (*is-generic* t))
   (if (freeof x f) (times f x)
       (let* ((found (antiderivative-that-agrees f x))
              (short (and found (shortest found '(reflected $ratsimp $trigsimp $factor $expand) (lambda (other) (is-antiderivative other f x))))))
