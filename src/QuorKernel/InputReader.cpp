@@ -27,6 +27,7 @@
 #include <charconv>
 #include <cstring>
 #include <map>
+#include <ranges>
 #include <span>
 
 namespace {
@@ -77,6 +78,15 @@ int positionOf(std::string_view what, std::string_view source)
     return characterCount(source.substr(0, at));
 }
 
+// Where that stands as it is written: x_1 is longer for the reader.
+int placeAsWritten(std::string_view written, int place)
+{
+    const auto ends = std::views::iota(std::size_t(0), written.size());
+    const auto end = std::ranges::partition_point(
+        ends, [&](std::size_t size) { return characterCount(WithIndices(written.substr(0, size))) < place; });
+    return characterCount(written.substr(0, std::size_t(end - ends.begin())));
+}
+
 // Signs that people bring along, and how they go on.
 struct OtherSign
 {
@@ -101,21 +111,20 @@ constexpr OtherSign otherSigns[] = {
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
+    const int place = placeAsWritten(source, positionOf(what, WithIndices(source))); // the _ of x_1 is none
     if (what == "\u221A")
-        throw SyntaxFault{positionOf(what, source), Told("Brackets tell how far a root goes: √(x^2).")};
+        throw SyntaxFault{place, Told("Brackets tell how far a root goes: √(x^2).")};
     auto const* const other = std::ranges::find(otherSigns, what, &OtherSign::sign);
     const bool isOther = other != std::end(otherSigns);
     const bool isThere =
         isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
     if (isThere && what == integralSign)
-        throw SyntaxFault{positionOf(what, source), Told("An integral ends with its dx.")};
+        throw SyntaxFault{place, Told("An integral ends with its dx.")};
     if (isThere && (what == "d" || what == differentialSign || what == "\u2202"))
-        throw SyntaxFault{positionOf(what, source),
-                          Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ' +
-                              Told("An integral ends with its dx.")};
+        throw SyntaxFault{place, Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ' +
+                                     Told("An integral ends with its dx.")};
     const std::string unknown = Told("The calculator knows no \"{1}\".", {UnicodeToLinkText(FromUTF8(what))});
-    throw SyntaxFault{positionOf(what, source),
-                      isOther && !isThere ? unknown + ' ' + Told(other->wayOn) : unknown};
+    throw SyntaxFault{place, isOther && !isThere ? unknown + ' ' + Told(other->wayOn) : unknown};
 }
 
 // The reader of text takes operators that are characters of their own for letters. Empty without any.
@@ -370,7 +379,7 @@ private:
         const auto [known, isNew] = namesCalled.try_emplace(name);
         if (isNew)
             if (const std::string function = FunctionMeantBy(name);
-                !function.empty() && function != name && !IsMadeFunction(name, source))
+                !function.empty() && function != name && !Kernel::running().typedInput->makesFunction(name))
                 known->second = function;
         return known->second;
     }
@@ -769,15 +778,15 @@ std::vector<ExprRef> parseCalculation(std::string const& written, std::span<Expr
 {
     examineSource(written);
     const bool hasAlgebra = Kernel::running().algebra.isInstalled();
-    const std::string text = WithSquareBrackets(
-        WithIndices(WithRoots(hasAlgebra ? WithIntegralCalls(written) : written)), operands);
+    const std::string source =
+        WithSquareBrackets(WithRoots(hasAlgebra ? WithIntegralCalls(written) : written), operands);
     ParserOffsets offsets;
     SYLink* link = nullptr;
-    if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
-        refuseRest(written, text, operands, int(offsets.first));
+    if (ParseTextToLink(WithIndices(source), ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
+        refuseRest(written, source, operands, placeAsWritten(source, int(offsets.first)));
 
     const SYLinkHandle parsed(link);
-    const InputExpression input(text, operands);
+    const InputExpression input(source, operands);
     std::vector<ExprRef> expressions;
     while (SYReady(link)) {
         const ExprRef read = ReadExprFromLink(link);
@@ -983,6 +992,27 @@ std::string textOfToken(ExprObject const* token)
     return ToUTF8(text);
 }
 
+bool isLogarithm(ExprObject const* box)
+{
+    return box->isCallOf("SubscriptBox", 2) && box->part(1)->isString() &&
+           FunctionMeantBy(box->text(1)) == "Log";
+}
+
+// x₁ and x̄ as they are typed: x_1. Empty for boxes that are no names.
+std::string typedName(ExprObject const* box)
+{
+    if (!box->isCallOf("SubscriptBox", 2) || isLogarithm(box))
+        return box->isString() ? textOfToken(box) : ToUTF8(AccentedName(box));
+    std::string name = typedName(box->part(1)) + '_';
+    ExprObject const* const index = box->part(2);
+    for (ExprRef const& part :
+         index->isCallOf("RowBox", 1) ? ArgumentsOf(index->part(1)) : std::vector{ExprRef(index)}) {
+        const std::string token = typedName(part.get());
+        name += token == "," ? "_" : name.ends_with('_') ? token : ' ' + token;
+    }
+    return NameBefore(name) == name ? name : std::string();
+}
+
 bool isLineBreak(ExprObject const* box)
 {
     return box->isString() && textOfToken(box) == "\n";
@@ -1033,6 +1063,8 @@ public:
                 addDegree(token.substr(degreeSign.size()), characters);
             else
                 addToken(token, characters);
+        } else if (const std::string name = typedName(box); !name.empty()) {
+            addToken(name, lengthOf(box));
         } else if (IsDifferential(box)) {
             addToken(std::string(differentialSign), 1);
         } else if (hasLimits(box)) {
@@ -1093,12 +1125,17 @@ public:
     }
 
 private:
+    static int lengthOf(ExprObject const* boxes)
+    {
+        return int(LinkTextToUnicode(PlainTextOfBoxes(boxes).c_str()).size());
+    }
+
     void addOperand(ExprObject const* boxes, ExprRef (*read)(ExprObject const*))
     {
         const int start = length;
-        addToken(std::string(OperandPrefix) + std::to_string(operands.size()),
-                 int(LinkTextToUnicode(PlainTextOfBoxes(boxes).c_str()).size()));
-        const TextBefore before(text, operands);
+        addToken(std::string(OperandPrefix) + std::to_string(operands.size()), lengthOf(boxes));
+        const TextBefore before{text, Kernel::running().textBefore};
+        const Temporarily around(Kernel::running().textBefore, &before);
         try {
             operands.push_back(read(boxes));
         } catch (SyntaxFault& fault) {
@@ -1299,7 +1336,7 @@ ExprRef functionOfSlot(ExprRef value)
 // The base of a logarithm, or an index.
 ExprRef readIndexed(ExprObject const* box)
 {
-    if (box->part(1)->isString() && FunctionMeantBy(box->text(1)) == "Log")
+    if (isLogarithm(box))
         return functionOfSlot(MakeFunctionExpr("Log", ReadBoxes(box->part(2)),
                                                MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
     RowText name;
@@ -1361,11 +1398,6 @@ constexpr BoxReading boxReadings[] = {
          return power(ReadBoxes(box->part(1)), divide(MakeIntegerExpr(1), ReadBoxes(box->part(2))));
      }},
     {"SubscriptBox", 2, readIndexed},
-    {"OverscriptBox", 2,
-     [](ExprObject const* box) {
-         const ExprRef name = ReadAccentedName(box);
-         return name ? name : (refuse("OverscriptBox", {}), nullptr);
-     }},
     {"SubsuperscriptBox", 3,
      [](ExprObject const* box) { return power(readIndexed(box), ReadBoxes(box->part(3))); }},
     {"GridBox", 1, [](ExprObject const* box) { return readGrid(box->part(1)); }},
@@ -1409,6 +1441,21 @@ bool IsFunctionPattern(ExprObject const* target)
     return std::ranges::all_of(ArgumentsOf(target), isParameter);
 }
 
+// Its tokens, with brackets around what stands in a box of its own: the f(x) of √(f(x)) = 3 begins no line.
+static std::string tokensIn(ExprObject const* boxes)
+{
+    if (const std::string name = typedName(boxes); boxes->isAtom() || !name.empty())
+        return name + ' ';
+    std::string text;
+    for (ExprRef const& part : ArgumentsOf(boxes)) {
+        const std::string tokens = tokensIn(part.get());
+        if (text.ends_with("_ ") && IsASCIIDigit(char16_t(tokens[0]))) // x_ and 1
+            text.pop_back();
+        text += isRow(boxes) ? tokens : "( " + tokens + ") ";
+    }
+    return text;
+}
+
 static std::vector<ExprRef> readRow(ExprObject const* boxes)
 {
     RowText row;
@@ -1441,20 +1488,10 @@ static void findLettersAlone(ExprObject const* input, std::set<std::string, std:
         findLettersAlone(input->part(i), letters);
 }
 
-// Its tokens, with brackets around what stands in a box of its own: the f(x) of √(f(x)) = 3 begins no line.
-static std::string tokensIn(ExprObject const* boxes)
-{
-    if (boxes->isAtom())
-        return boxes->isString() ? textOfToken(boxes) + ' ' : std::string();
-    std::string text;
-    for (ExprRef const& part : ArgumentsOf(boxes))
-        text += isRow(boxes) ? tokensIn(part.get()) : "( " + tokensIn(part.get()) + ") ";
-    return text;
-}
-
 std::vector<ExprRef> ReadInput(ExprObject const* input)
 {
-    const Temporarily typed(Kernel::running().typedInput, tokensIn(input));
+    TypedInput typed(tokensIn(input));
+    const Temporarily whole(Kernel::running().typedInput, &typed);
     std::vector<ExprRef> expressions = readRow(input);
     for (std::size_t i = 0; i < expressions.size(); ++i) {
         std::set<std::string, std::less<>> letters;
@@ -1472,9 +1509,14 @@ std::vector<ExprRef> ReadInput(ExprObject const* input)
 
 ExprRef ReadBoxes(ExprObject const* boxes)
 {
+    if (!Kernel::running().typedInput) {
+        TypedInput typed(tokensIn(boxes));
+        const Temporarily whole(Kernel::running().typedInput, &typed);
+        return ReadBoxes(boxes);
+    }
     if (seriesFunction(boxes))
         return readSeries(boxes);
-    if (boxes->isString() || isRow(boxes)) {
+    if (isRow(boxes) || boxes->isString() || !typedName(boxes).empty()) {
         std::vector<ExprRef> expressions = readRow(boxes);
         if (expressions.empty())
             return Symbol::Null;

@@ -28,6 +28,8 @@ class TimeLimit;
 
 class HeldReports;
 class LetterUses;
+struct TextBefore;
+class TypedInput;
 
 class Kernel
 {
@@ -105,8 +107,8 @@ public:
     std::map<std::string, std::string> lettersOfConstants;
     // That are functions, too, and stand without brackets in what is being read: N (1 - N/K) calls nothing.
     std::set<std::string, std::less<>> lettersAlone;
-    // All of that, whatever boxes it stands in: the θ'(t) of a fraction makes a function of each θ(t).
-    std::string typedInput;
+    TypedInput* typedInput = nullptr;       // all of that
+    TextBefore const* textBefore = nullptr; // and what stands before the box that is being read
     ExprRef resultForm;
     Language language = Language::English; // of messages
     bool hasSentNames = false;             // the front end knows the functions of this kernel

@@ -255,13 +255,13 @@ ExprRef ReadNotation(ExprObject const* boxes)
     return MakeFunctionExpr(MakeSymbolExpr("Limit"), std::span(arguments));
 }
 
-ExprRef ReadAccentedName(ExprObject const* box)
+std::u16string AccentedName(ExprObject const* box)
 {
     for (Accent const& accent : accents)
-        if (box->part(1)->isString() && isToken(box->part(2), accent.above))
-            return SymbolOfInput(UnicodeToLinkText(LinkTextToUnicode(box->text(1)) + accent.mark).c_str(),
-                                 Kernel::running().currentContext);
-    return nullptr;
+        if (box->isCallOf("OverscriptBox", 2) && box->part(1)->isString() &&
+            isToken(box->part(2), accent.above))
+            return LinkTextToUnicode(box->text(1)) + accent.mark;
+    return {};
 }
 
 ExprRef MakeAccentedName(std::string_view name)

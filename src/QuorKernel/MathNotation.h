@@ -20,8 +20,8 @@ bool HoldsFreeLetter(ExprObject const* box, std::u16string_view letter);
 // What such a list of boxes means.
 ExprRef ReadNotation(ExprObject const* boxes);
 
-// x̄ and v⃗ are names; null for any other box with something above it, and for a name without a mark.
-ExprRef ReadAccentedName(ExprObject const* box);
+// x̄ and v⃗ are names; empty for any other box, and null for a name without a mark.
+std::u16string AccentedName(ExprObject const* box);
 ExprRef MakeAccentedName(std::string_view name);
 
 // Of dy/dx and its kin; null for any other fraction.
