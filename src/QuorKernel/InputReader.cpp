@@ -50,18 +50,6 @@ constexpr ForeignHead foreignHeads[] = {
     {"BlankNullSequence", "___"},
 };
 
-// Behind the string or comment that begins here; the place itself when neither does.
-std::size_t behindQuoted(std::string_view source, std::size_t at)
-{
-    const bool isString = source[at] == '"';
-    if (!isString && !source.substr(at).starts_with("(*"))
-        return at;
-    const std::string_view end = isString ? "\"" : "*)";
-    for (at += end.size(); at < source.size() && !source.substr(at).starts_with(end); ++at)
-        at += isString && source[at] == '\\';
-    return std::min(at + end.size(), source.size());
-}
-
 int characterCount(std::string_view utf8)
 {
     return int(std::ranges::count_if(utf8, [](char c) { return (c & 0xC0) != 0x80; }));
@@ -72,7 +60,7 @@ int positionOf(std::string_view what, std::string_view source)
 {
     std::size_t at = 0;
     while (at < source.size() && !source.substr(at).starts_with(what)) {
-        const std::size_t behind = behindQuoted(source, at);
+        const std::size_t behind = BehindText(source, at);
         at = behind > at ? behind : at + 1;
     }
     return characterCount(source.substr(0, at));
@@ -489,7 +477,7 @@ std::size_t bracketOfList(std::string_view source)
     constexpr std::string_view beforeOperands = "=({,;+-*/^<>\n";
     char last = '\n';
     for (std::size_t at = 0; at < source.size(); ++at) {
-        const std::size_t behind = behindQuoted(source, at);
+        const std::size_t behind = BehindText(source, at);
         if (source[at] == '[' && beforeOperands.find(last) != beforeOperands.npos)
             return at;
         if (source[at] != ' ')
@@ -513,7 +501,7 @@ std::size_t commaInRoundBrackets(std::string_view source)
 {
     std::string open;
     for (std::size_t at = 0; at < source.size(); ++at) {
-        const std::size_t behind = behindQuoted(source, at);
+        const std::size_t behind = BehindText(source, at);
         if (source[at] == ',' && open.ends_with('('))
             return at;
         if (behind == at && std::string_view("([{").find(source[at]) != std::string_view::npos)
@@ -732,7 +720,7 @@ void refuseShortName(std::string_view source, std::size_t mark)
 void examineSource(std::string_view source)
 {
     for (std::size_t at = 0; at < source.size(); ++at) {
-        const std::size_t behind = behindQuoted(source, at);
+        const std::size_t behind = BehindText(source, at);
         if (behind > at)
             at = behind - 1;
         else if (source[at] == 'e' || source[at] == 'E')

@@ -161,17 +161,6 @@ std::string inSmallLetters(std::string_view name)
     return small;
 }
 
-// Behind strings and comments.
-std::size_t behindText(std::string_view source, std::size_t at)
-{
-    const std::string_view end = source[at] == '"' ? "\"" : source.substr(at).starts_with("(*") ? "*)" : "";
-    if (end.empty())
-        return at;
-    for (at += end.size(); at < source.size() && !source.substr(at).starts_with(end); ++at)
-        at += source[at] == '\\';
-    return std::min(at + end.size(), source.size());
-}
-
 // Whether it stands there as a name, and not in another one.
 bool isNameAt(std::string_view source, std::size_t at, std::string_view name)
 {
@@ -563,7 +552,7 @@ std::string WithIndices(std::string_view source)
 {
     std::string result;
     for (std::size_t at = 0, end = 0; at < source.size(); at = end) {
-        end = std::max(behindText(source, at), at + 1);
+        end = std::max(BehindText(source, at), at + 1);
         const std::string_view name =
             source[at] == '_' ? NameBefore(source.substr(0, at)) : std::string_view();
         if (!name.empty() && result.ends_with(name) && endOfName(source, at + 1) > at + 1) {
@@ -589,7 +578,7 @@ std::string WithRoots(std::string_view source)
     };
     std::string result;
     for (std::size_t at = 0, next = 0; at < source.size(); at = next) {
-        next = std::max(behindText(source, at), at + 1);
+        next = std::max(BehindText(source, at), at + 1);
         const std::size_t start = source.substr(at).starts_with(sign) ? skip(" ", at + sign.size()) : at;
         const std::size_t endOfNumber = skip("0123456789.", start);
         const std::size_t end = endOfNumber > start ? endOfNumber : endOfName(source, start);
@@ -686,6 +675,17 @@ static std::string_view exponentBehind(std::string_view source, std::size_t brac
     return source.substr(start, source.find(' ', start) - start);
 }
 
+std::size_t BehindText(std::string_view source, std::size_t at)
+{
+    const bool isString = source[at] == '"';
+    if (!isString && !source.substr(at).starts_with("(*"))
+        return at;
+    const std::string_view end = isString ? "\"" : "*)";
+    for (at += end.size(); at < source.size() && !source.substr(at).starts_with(end); ++at)
+        at += isString && source[at] == '\\';
+    return std::min(at + end.size(), source.size());
+}
+
 std::string_view NameBefore(std::string_view source)
 {
     source = source.substr(0, source.find_last_not_of(" '") + 1);
@@ -735,7 +735,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
     std::vector<Bracket> open;
     std::size_t endOfPatterns = 0;
     for (std::size_t at = 0; at < source.size(); ++at) {
-        if (const std::size_t behind = behindText(source, at); behind > at) {
+        if (const std::size_t behind = BehindText(source, at); behind > at) {
             result += source.substr(at, behind - at);
             at = behind - 1;
             continue;

@@ -53,6 +53,8 @@ struct TextBefore
     TextBefore const* outer;
 };
 
+// Behind the string or comment that begins here; the place itself when neither does.
+std::size_t BehindText(std::string_view source, std::size_t at);
 // The name that ends there, also before blanks and the primes of a derivative: sin in 3sin, and t in v_0t.
 std::string_view NameBefore(std::string_view source);
 // As people see it.
