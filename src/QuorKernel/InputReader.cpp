@@ -402,11 +402,8 @@ private:
         if (!name.starts_with(OperandPrefix)) {
             const std::string meant = NameOfSign(name);
             if (meant != name && IsParameter(meant, source.substr(0, source.find(ToUTF8(characters)))))
-                throw SyntaxFault{
-                    // the E of f(E) = ⅇ^E can't be both
-                    positionOf(ToUTF8(characters), source),
-                    Told("{1} is a number already. Choose another name, such as {2}.",
-                         {meant, std::string(1, char(std::tolower(meant[0]))) + meant.substr(1)})};
+                throw SyntaxFault{positionOf(ToUTF8(characters), source), // the E of f(E) = ⅇ^E can't be both
+                                  TextOnNameInUse(meant)};
             return SymbolOfInput(meant, Kernel::running().currentContext);
         }
         std::size_t index = operands.size();

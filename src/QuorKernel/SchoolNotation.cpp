@@ -13,7 +13,7 @@
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
-#include "QuorKernel/Sentences.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
@@ -437,9 +437,8 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
         return {};
     // After mean = mean(d) the name would be a factor, and the same input another product each time.
     if (isSaid(isGivingValue, name, before))
-        throw SyntaxFault{
-            int(FromUTF8(before.substr(0, before.rfind(name))).size()),
-            Told("{1} is a function already. Choose another name, such as {2}.", {symbol, symbol + '1'})};
+        throw SyntaxFault{int(FromUTF8(before.substr(0, before.rfind(name))).size()),
+                          TextOnNameInUse(symbol)};
     return function == symbol ? std::string(name) : function;
 }
 
