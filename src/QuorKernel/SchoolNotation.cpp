@@ -153,14 +153,6 @@ std::size_t endOfName(std::string_view source, std::size_t start)
     return end;
 }
 
-std::string inSmallLetters(std::string_view name)
-{
-    std::string small(name);
-    for (char& letter : small)
-        letter = char(std::tolower(static_cast<unsigned char>(letter)));
-    return small;
-}
-
 // Whether it stands there as a name, and not in another one.
 bool isNameAt(std::string_view source, std::size_t at, std::string_view name)
 {
@@ -464,7 +456,7 @@ static std::string functionNamed(std::string_view written)
         return std::string(written);
     if (written.size() < 2)
         return {};
-    const std::string small = inSmallLetters(written);
+    const std::string small = InSmallLetters(written);
     const std::span<OtherName const> tables[] = {bookNames, otherNames};
     for (auto const& table : tables)
         if (const auto other = std::ranges::find(table, small, &OtherName::written);
@@ -472,7 +464,7 @@ static std::string functionNamed(std::string_view written)
             return std::string(other->function);
     for (auto const& names : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
         for (const std::string_view name : names)
-            if (inSmallLetters(name) == small)
+            if (InSmallLetters(name) == small)
                 return std::string(name);
     return {};
 }
@@ -520,7 +512,7 @@ std::vector<std::string> NamesAtSchool()
     for (auto const& known : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
         for (const std::string_view name : known)
             if (name.size() > 1)
-                names.push_back(inSmallLetters(name));
+                names.push_back(InSmallLetters(name));
     const std::span<OtherName const> tables[] = {bookNames, otherNames};
     for (auto const& table : tables)
         for (OtherName const& other : table)
