@@ -32,7 +32,6 @@
 
 namespace {
 
-constexpr std::string_view integralSign = "\u222B", differentialSign = "\u2146";
 constexpr std::string_view shortNameMark = "\uF764";
 constexpr char16_t emptyPlaces[] = {PlaceholderCharacter, SelectedPlaceholderCharacter, 0};
 
@@ -86,10 +85,10 @@ constexpr OtherSign otherSigns[] = {
     {".", WayToAlgebraSystem},
     {"!", WayToAlgebraSystem},
     {"'", WayToAlgebraSystem},
-    {"\u222B", WayToAlgebraSystem},
+    {IntegralSign, WayToAlgebraSystem},
     {"\u2202", WayToAlgebraSystem},
     {"d", WayToAlgebraSystem},
-    {differentialSign, WayToAlgebraSystem},
+    {DifferentialSign, WayToAlgebraSystem},
     {"**", "A power is written x^2."},
     {"_", "An index stands behind a name: x_1."},
     {":", "A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
@@ -106,9 +105,9 @@ constexpr OtherSign otherSigns[] = {
     const bool isOther = other != std::end(otherSigns);
     const bool isThere =
         isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
-    if (isThere && what == integralSign)
+    if (isThere && what == IntegralSign)
         throw SyntaxFault{place, Told("An integral ends with its dx.")};
-    if (isThere && (what == "d" || what == differentialSign || what == "\u2202"))
+    if (isThere && (what == "d" || what == DifferentialSign || what == "\u2202"))
         throw SyntaxFault{place, Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ' +
                                      Told("An integral ends with its dx.")};
     const std::string unknown = Told("The calculator knows no \"{1}\".", {UnicodeToLinkText(FromUTF8(what))});
@@ -1051,7 +1050,7 @@ public:
         } else if (const std::string name = typedName(box); !name.empty()) {
             addToken(name, lengthOf(box));
         } else if (IsDifferential(box)) {
-            addToken(std::string(differentialSign), 1);
+            addToken(std::string(DifferentialSign), 1);
         } else if (hasLimits(box)) {
             addToken("\u222B {", 1);
             add(box->part(2));

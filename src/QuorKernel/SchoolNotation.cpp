@@ -23,8 +23,6 @@
 
 namespace {
 
-constexpr std::string_view integralSign = "\u222B", differentialSign = "\u2146";
-
 struct OtherName
 {
     std::string_view written, function;
@@ -793,8 +791,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
 // Behind ∫: the sign, or the d of a name such as dx.
 static std::pair<std::size_t, std::size_t> findDifferential(std::string_view integrand)
 {
-    if (const std::size_t sign = integrand.find(differentialSign); sign != integrand.npos)
-        return {sign, differentialSign.size()};
+    if (const std::size_t sign = integrand.find(DifferentialSign); sign != integrand.npos)
+        return {sign, DifferentialSign.size()};
     for (std::size_t at = integrand.find('d'); at != integrand.npos; at = integrand.find('d', at + 1)) {
         std::size_t end = at + 1;
         while (end < integrand.size() && (isInName(integrand[end]) || (integrand[end] & 0x80)))
@@ -811,16 +809,16 @@ static std::pair<std::size_t, std::size_t> findDifferential(std::string_view int
 
 bool IsInIntegral(std::string_view source)
 {
-    const std::size_t sign = source.rfind(integralSign);
+    const std::size_t sign = source.rfind(IntegralSign);
     return sign != source.npos && findDifferential(source.substr(sign)).first == source.npos;
 }
 
 std::string WithIntegralCalls(std::string_view source)
 {
-    const std::size_t sign = source.rfind(integralSign); // the innermost one
+    const std::size_t sign = source.rfind(IntegralSign); // the innermost one
     if (sign == source.npos)
         return std::string(source);
-    std::string_view rest = source.substr(sign + integralSign.size());
+    std::string_view rest = source.substr(sign + IntegralSign.size());
     const auto [end, length] = findDifferential(rest);
     if (end == rest.npos)
         return std::string(source);

@@ -12,6 +12,7 @@
 
 // In the text of a row, these names stand for the boxes that are no text.
 inline constexpr std::string_view OperandPrefix = "QuorKernel`Operand`";
+inline constexpr std::string_view IntegralSign = "\u222B", DifferentialSign = "\u2146";
 // Stands between a bracket and the operand that is its exponent.
 inline constexpr std::string_view RaisingSign = "QuorKernel`Raised";
 
