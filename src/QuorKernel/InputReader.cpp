@@ -24,7 +24,6 @@
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstring>
 #include <map>
 #include <ranges>
@@ -405,10 +404,7 @@ private:
                                   TextOnNameInUse(meant)};
             return SymbolOfInput(meant, Kernel::running().currentContext);
         }
-        std::size_t index = operands.size();
-        name.remove_prefix(OperandPrefix.size());
-        std::from_chars(name.data(), name.data() + name.size(), index);
-        return index < operands.size() ? operands[index] : ExprRef(Symbol::Null);
+        return OperandNamed(name, operands);
     }
 
     // An operator without a head of its own has its text as head, with "_" where the operand stands.
@@ -1116,16 +1112,20 @@ private:
 
     void addOperand(ExprObject const* boxes, ExprRef (*read)(ExprObject const*))
     {
-        const int start = length;
-        addToken(std::string(OperandPrefix) + std::to_string(operands.size()), lengthOf(boxes));
         const TextBefore before{text, Kernel::running().textBefore};
         const Temporarily around(Kernel::running().textBefore, &before);
         try {
-            operands.push_back(read(boxes));
+            addValue(read(boxes), lengthOf(boxes));
         } catch (SyntaxFault& fault) {
-            fault.position += start;
+            fault.position += length;
             throw;
         }
+    }
+
+    void addValue(ExprRef value, int characters)
+    {
+        addToken(std::string(OperandPrefix) + std::to_string(operands.size()), characters);
+        operands.push_back(std::move(value));
     }
 
     // The (x) behind sin, f' or a name that only the text before it makes a function.
@@ -1208,10 +1208,8 @@ private:
     {
         const std::string value(fraction.value);
         const bool isMixed = isWholeNumber(std::string_view(text).substr(text.rfind(' ') + 1));
-        if (!isMixed || !changeNumberBefore('+' + value, 1)) {
-            addToken(std::string(OperandPrefix) + std::to_string(operands.size()), 1);
-            operands.push_back(parse(value, {}).front());
-        }
+        if (!isMixed || !changeNumberBefore('+' + value, 1))
+            addValue(parse(value, {}).front(), 1);
         if (!name.empty())
             addToken(name, characters - 1);
     }
@@ -1238,8 +1236,7 @@ private:
         text.resize(before.size() - std::min<std::size_t>(before.size(), 1));
         textLength = last.place - int(!before.empty());
         length = last.start;
-        addToken(std::string(OperandPrefix) + std::to_string(operands.size()), last.length + characters);
-        operands.push_back(parse(number + rest, {}).front());
+        addValue(parse(number + rest, {}).front(), last.length + characters);
         return true;
     }
 

@@ -318,20 +318,6 @@ ExprRef symbolRead(ExprObject const* part)
                             : ExprRef(part);
 }
 
-// What stands for itself in the text of a row: a box, or a name with an index that was typed. Null for
-// others.
-ExprRef operandNamed(std::string_view name, std::span<ExprRef const> operands)
-{
-    if (name.find('_') != name.npos) {
-        const ExprRef indexed = ParseStringToExpr(WithIndices(name));
-        return indexed ? ExprMapParts(indexed.get(), symbolRead) : nullptr;
-    }
-    std::size_t index = operands.size();
-    if (name.starts_with(OperandPrefix))
-        std::from_chars(name.data() + OperandPrefix.size(), name.data() + name.size(), index);
-    return index < operands.size() ? operands[index] : nullptr;
-}
-
 // Of sin², and of ẋ and f₁ where somebody has made functions of them.
 bool isFunction(ExprObject const* operand)
 {
@@ -407,7 +393,7 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     if (name.empty())
         return {};
     TypedInput& input = *Kernel::running().typedInput;
-    if (const ExprRef operand = operandNamed(name, operands)) {
+    if (const ExprRef operand = OperandNamed(name, operands)) {
         // Boxes have their names in this text alone.
         const bool isCalled =
             isFunction(operand.get()) || isMadeFunction(name, source) || input.makesFunction(name);
@@ -685,9 +671,21 @@ std::string_view NameBefore(std::string_view source)
     return {};
 }
 
+ExprRef OperandNamed(std::string_view name, std::span<ExprRef const> operands)
+{
+    if (name.find('_') != name.npos) {
+        const ExprRef indexed = ParseStringToExpr(WithIndices(name));
+        return indexed ? ExprMapParts(indexed.get(), symbolRead) : nullptr;
+    }
+    std::size_t index = operands.size();
+    if (name.starts_with(OperandPrefix))
+        std::from_chars(name.data() + OperandPrefix.size(), name.data() + name.size(), index);
+    return index < operands.size() ? operands[index] : nullptr;
+}
+
 std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands)
 {
-    const ExprRef operand = operandNamed(name, operands);
+    const ExprRef operand = OperandNamed(name, operands);
     return operand ? NameAsTyped(operand.get()) : UnicodeToLinkText(FromUTF8(name));
 }
 

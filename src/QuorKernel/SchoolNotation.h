@@ -58,6 +58,8 @@ struct TextBefore
 std::size_t BehindText(std::string_view source, std::size_t at);
 // The name that ends there, also before blanks and the primes of a derivative: sin in 3sin, and t in v_0t.
 std::string_view NameBefore(std::string_view source);
+// What a name stands for in the text of a row: a box, or itself with its index. Null for others.
+ExprRef OperandNamed(std::string_view name, std::span<ExprRef const> operands);
 // As people see it.
 std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands);
 // Names before round brackets that are functions get square ones; the others are noted as factors. Among the
