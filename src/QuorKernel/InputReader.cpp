@@ -1112,8 +1112,9 @@ private:
 
     void addOperand(ExprObject const* boxes, ExprRef (*read)(ExprObject const*))
     {
-        const TextBefore before{text, Kernel::running().textBefore};
-        const Temporarily around(Kernel::running().textBefore, &before);
+        auto& textBefore = Kernel::running().typedInput->textBefore;
+        const TypedInput::TextBefore here{text, textBefore};
+        const Temporarily before(textBefore, &here);
         try {
             addValue(read(boxes), lengthOf(boxes));
         } catch (SyntaxFault& fault) {
@@ -1478,7 +1479,7 @@ std::vector<ExprRef> ReadInput(ExprObject const* input)
         std::set<std::string, std::less<>> letters;
         findLettersAlone(expressions[i].get(), letters);
         if (!letters.empty()) {
-            const Temporarily alone(Kernel::running().lettersAlone, letters);
+            const Temporarily alone(typed.lettersAlone, letters);
             expressions[i] = readRow(input).at(i);
         }
     }

@@ -28,7 +28,6 @@ class TimeLimit;
 
 class HeldReports;
 class LetterUses;
-struct TextBefore;
 class TypedInput;
 
 class Kernel
@@ -105,10 +104,7 @@ public:
     std::set<std::string, std::less<>> writtenFactors; // those before a *
     // By which functions were said to be constant: A after P(A) = 0.3.
     std::map<std::string, std::string> lettersOfConstants;
-    // That are functions, too, and stand without brackets in what is being read: N (1 - N/K) calls nothing.
-    std::set<std::string, std::less<>> lettersAlone;
-    TypedInput* typedInput = nullptr;       // all of that
-    TextBefore const* textBefore = nullptr; // and what stands before the box that is being read
+    TypedInput* typedInput = nullptr; // that is being read
     ExprRef resultForm;
     Language language = Language::English; // of messages
     bool hasSentNames = false;             // the front end knows the functions of this kernel

@@ -330,7 +330,7 @@ bool isFunction(ExprObject const* operand)
 bool isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_view name,
             std::string_view before)
 {
-    for (TextBefore const* row = Kernel::running().textBefore; row; row = row->outer)
+    for (auto const* row = Kernel::running().typedInput->textBefore; row; row = row->outer)
         if (isSaidIn(name, row->text))
             return true;
     return isSaidIn(name, before);
@@ -408,7 +408,7 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     const bool lacksSecond = (name == "D" || function == "Beta") &&
                              !mayHold(",", source.substr(bracket + 1)) &&
                              !input.makesFunction(name); // D (1 + g) and beta (1 - s)
-    const bool isLetter = lacksSecond || Kernel::running().lettersAlone.contains(name);
+    const bool isLetter = lacksSecond || input.lettersAlone.contains(name);
     if (isLetter || isSaid(gaveValue, name, before) || IsParameter(name, before)) // gamma = 10; gamma(1 + n)
         return {};
     // After mean = mean(d) the name would be a factor, and the same input another product each time.
@@ -752,7 +752,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             if (!function.empty())
                 result.replace(start, name.size(), function);
             else if (const std::string typed = NameAsTyped(name, operands);
-                     !typed.empty() && !Kernel::running().lettersAlone.contains(name))
+                     !typed.empty() && !Kernel::running().typedInput->lettersAlone.contains(name))
                 Kernel::running().writtenCalls[typed] |= isNeedless(source.substr(at + 1));
             const bool takesValues =
                 !function.empty() && (!isKnownFunction(function) || TakesValues(function));

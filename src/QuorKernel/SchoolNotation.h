@@ -5,6 +5,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -41,17 +42,20 @@ public:
     // As by f[x_] := x^2.
     bool makesFunction(std::string_view name);
 
+    // That are functions, too, and stand without brackets: N (1 - N/K) calls nothing.
+    std::set<std::string, std::less<>> lettersAlone;
+    // In the rows around the box that is being read: f(x) = … before a fraction.
+    struct TextBefore
+    {
+        std::string_view text;
+        TextBefore const* outer;
+    };
+    TextBefore const* textBefore = nullptr;
+
 private:
     std::string const text;
     std::optional<std::vector<ExprRef>> results; // that it takes up
     std::map<std::string, bool> functions;       // as far as somebody has asked
-};
-
-// In a row around the box that is being read: f(x) = … before a fraction.
-struct TextBefore
-{
-    std::string_view text;
-    TextBefore const* outer;
 };
 
 // Behind the string or comment that begins here; the place itself when neither does.
