@@ -199,7 +199,7 @@ bool givesValue(std::string_view name, std::string_view source)
 // What ends a text as the beginning of a calculation, behind those that are complete.
 std::size_t startOfLast(std::string_view source)
 {
-    return source.find_last_of(";\n") + 1;
+    return std::max(source.rfind(';') + 1, source.rfind('\n') + 1);
 }
 
 bool gaveValue(std::string_view name, std::string_view before)
