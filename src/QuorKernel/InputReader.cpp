@@ -1474,14 +1474,14 @@ std::vector<ExprRef> ReadInput(ExprObject const* input)
 {
     TypedInput typed(tokensIn(input));
     const Temporarily whole(Kernel::running().typedInput, &typed);
-    std::vector<ExprRef> expressions = readRow(input);
+    std::vector<ExprRef> expressions = readRow(input), again;
     for (std::size_t i = 0; i < expressions.size(); ++i) {
         std::set<std::string, std::less<>> letters;
         findLettersAlone(expressions[i].get(), letters);
-        if (!letters.empty()) {
-            const Temporarily alone(typed.lettersAlone, letters);
-            expressions[i] = readRow(input).at(i);
-        }
+        if (!letters.empty() && letters != std::exchange(typed.lettersAlone, letters))
+            again = readRow(input);
+        if (!letters.empty())
+            expressions[i] = again.at(i);
     }
     if (std::ranges::any_of(expressions, hasEmptyPlace, &ExprRef::get))
         throw SyntaxFault{int(LinkTextToUnicode(PlainTextOfBoxes(input).c_str()).find_first_of(emptyPlaces)),
