@@ -578,7 +578,7 @@ std::string WithRoots(std::string_view source)
 static std::size_t findExponent(std::string_view source)
 {
     const auto skipBlanks = [source](std::size_t end) {
-        return end == 0 ? 0 : source.find_last_not_of(' ', end - 1) + 1;
+        return source.substr(0, end).find_last_not_of(' ') + 1;
     };
     const std::size_t end = skipBlanks(source.size());
     std::size_t start = end;
@@ -589,8 +589,7 @@ static std::size_t findExponent(std::string_view source)
             depth += (source[start] == ')') - (source[start] == '(');
         } while (depth > 0 && start > 0);
     } else {
-        while (start > 0 && isInName(source[start - 1]))
-            --start;
+        start = startOfName(source, end);
     }
     if (start == end || !FunctionMeantBy(source.substr(start, end - start)).empty())
         return source.npos;
@@ -792,14 +791,10 @@ static std::pair<std::size_t, std::size_t> findDifferential(std::string_view int
     if (const std::size_t sign = integrand.find(DifferentialSign); sign != integrand.npos)
         return {sign, DifferentialSign.size()};
     for (std::size_t at = integrand.find('d'); at != integrand.npos; at = integrand.find('d', at + 1)) {
-        std::size_t end = at + 1;
-        while (end < integrand.size() && (isInName(integrand[end]) || (integrand[end] & 0x80)))
-            ++end;
-        const std::string_view letter = integrand.substr(at + 1, end - at - 1);
-        const bool isOne = letter.size() == 1 || (letter.size() == 2 && (letter[0] & 0x80));
-        const bool isAlone = at == 0 || !(isInName(integrand[at - 1]) &&
-                                          !std::isdigit(static_cast<unsigned char>(integrand[at - 1])));
-        if (isOne && isAlone && !std::isdigit(static_cast<unsigned char>(letter[0])))
+        const std::string_view name = integrand.substr(at, endOfName(integrand, at) - at),
+                               letter = integrand.substr(at + 1, endOfWord(integrand, at) - at - 1);
+        if (FromUTF8(letter).size() == 1 && !std::isdigit(static_cast<unsigned char>(letter[0])) &&
+            isNameAt(integrand, at, name))
             return {at, 1};
     }
     return {integrand.npos, 0};
@@ -832,9 +827,7 @@ std::string WithIntegralCalls(std::string_view source)
     }
     rest = rest.substr(end + length);
     rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
-    std::size_t nameLength = 0;
-    while (nameLength < rest.size() && (isInName(rest[nameLength]) || (rest[nameLength] & 0x80)))
-        ++nameLength;
+    const std::size_t nameLength = endOfName(rest, 0);
     const std::string variable(rest.substr(0, nameLength));
     const std::string range = limits.empty() ? variable : "{" + variable + "," + limits + "}";
     const bool isNothing = integrand.find_first_not_of(' ') == integrand.npos;
