@@ -534,11 +534,6 @@ std::size_t commaInRoundBrackets(std::string_view source)
                           : Told("The expression is incomplete, or cannot be read here.")};
 }
 
-std::string_view withoutBlanksBefore(std::string_view text)
-{
-    return text.substr(std::min(text.find_first_not_of(' '), text.size()));
-}
-
 // What reads as a product, and may be meant as something else.
 std::string eitherWay(std::string_view typed, std::string_view meant, std::string_view product)
 {
@@ -559,10 +554,10 @@ void refuseExponent(std::string_view source, std::size_t letter)
     if (number.empty() || source[letter - 1] == ' ')
         return;
     std::string_view power = source.substr(letter + 1), sign;
-    if (const std::string_view rest = withoutBlanksBefore(power);
+    if (const std::string_view rest = WithoutBlanksBefore(power);
         rest.starts_with('-') || rest.starts_with('+')) {
         sign = rest.substr(0, 1);
-        power = withoutBlanksBefore(rest.substr(1));
+        power = WithoutBlanksBefore(rest.substr(1));
     }
     const std::size_t length = std::min(power.find_first_not_of("0123456789"), power.size());
     if (length == 0 || (length < power.size() && isInWord(power[length])))
@@ -605,7 +600,7 @@ void refusePercent(std::string_view source, std::size_t sign)
     const bool endsWord = !before.empty() && isInWord(before.back()) && !before.ends_with('.');
     if (number.empty() && !endsWord && !before.ends_with(')') && !before.ends_with(']'))
         return;
-    const std::string_view behind = withoutBlanksBefore(source.substr(sign + 1));
+    const std::string_view behind = WithoutBlanksBefore(source.substr(sign + 1));
     const bool isRemainder = !behind.empty() && (isInWord(behind.front()) || behind.starts_with('('));
     throw SyntaxFault{
         characterCount(source.substr(0, sign)),
@@ -684,14 +679,13 @@ void refuseMixedNumber(std::string_view before, std::string_view above, std::str
 
 void refuseMixedNumber(std::string_view source, std::size_t fraction)
 {
-    const auto numberAt = [source](std::size_t start) {
-        start = std::min(source.find_first_not_of(' ', start), source.size());
-        return source.substr(start, source.find_first_not_of("0123456789.", start) - start);
+    const auto numberIn = [](std::string_view text) {
+        return text.substr(0, text.find_first_not_of("0123456789."));
     };
-    const std::string_view above = numberAt(fraction);
-    const std::size_t line = source.find_first_not_of(' ', fraction + above.size());
-    if (line != source.npos && source[line] == '/')
-        refuseMixedNumber(source.substr(0, fraction), above, numberAt(line + 1),
+    const std::string_view above = numberIn(source.substr(fraction)),
+                           line = WithoutBlanksBefore(source.substr(fraction + above.size()));
+    if (line.starts_with('/'))
+        refuseMixedNumber(source.substr(0, fraction), above, numberIn(WithoutBlanksBefore(line.substr(1))),
                           characterCount(source.substr(0, fraction)));
 }
 

@@ -160,7 +160,7 @@ bool isNameAt(std::string_view source, std::size_t at, std::string_view name)
 
 bool beginsLine(std::string_view source, std::size_t at)
 {
-    const std::size_t before = at == 0 ? source.npos : source.find_last_not_of(' ', at - 1);
+    const std::size_t before = source.substr(0, at).find_last_not_of(' ');
     return before == source.npos || source[before] == ';' || source[before] == '\n';
 }
 
@@ -170,29 +170,31 @@ bool areNames(std::string_view source)
                                [](char c) { return isInName(c) || c == ',' || c == ' ' || (c & 0x80); });
 }
 
+bool beginsWithEqualSign(std::string_view source)
+{
+    return source.starts_with('=') && !source.starts_with("==");
+}
+
 // f(x) = … and f(x, y) := … at the beginning of a line.
 bool definesFunction(std::string_view source, std::size_t name, std::size_t bracket)
 {
     const std::size_t close = source[bracket] == '('   ? source.find(')', bracket)
                               : source[bracket] == '[' ? source.find(']', bracket)
                                                        : source.npos;
-    const std::size_t sign = close == source.npos ? close : source.find_first_not_of(' ', close + 1);
-    if (!beginsLine(source, name) || sign == source.npos)
+    if (close == source.npos || !beginsLine(source, name))
         return false;
-    const std::string_view inside = source.substr(bracket + 1, close - bracket - 1),
-                           rest = source.substr(sign);
-    return areNames(inside) && (rest.starts_with(":=") || (rest.starts_with('=') && !rest.starts_with("==")));
+    const std::string_view rest = WithoutBlanksBefore(source.substr(close + 1));
+    return areNames(source.substr(bracket + 1, close - bracket - 1)) &&
+           (rest.starts_with(":=") || beginsWithEqualSign(rest));
 }
 
 // mean = … at the beginning of a line.
 bool givesValue(std::string_view name, std::string_view source)
 {
-    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
-        const std::size_t sign = source.find_first_not_of(' ', at + name.size());
-        const std::string_view rest = sign == source.npos ? std::string_view() : source.substr(sign);
-        if (beginsLine(source, at) && rest.starts_with('=') && !rest.starts_with("=="))
+    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1))
+        if (beginsLine(source, at) &&
+            beginsWithEqualSign(WithoutBlanksBefore(source.substr(at + name.size()))))
             return true;
-    }
     return false;
 }
 
@@ -367,7 +369,7 @@ bool isNeedless(std::string_view source)
         return false;
     std::string_view inside = insideOpenBracket(source);
     const std::string_view behind =
-        source.substr(std::min(source.size(), source.find_first_not_of(' ', inside.size() + 1)));
+        WithoutBlanksBefore(source.substr(std::min(inside.size() + 1, source.size())));
     const bool isRaised = behind.starts_with('^') || behind.starts_with(RaisingSign);
     const bool isNumber = behind.find_first_not_of("^ ") == behind.find_first_of("0123456789");
     inside = inside.substr(0, inside.find_last_not_of(' ') + 1);
@@ -379,9 +381,8 @@ bool isNeedless(std::string_view source)
 bool isGivenItself(std::string_view name, std::string_view inside)
 {
     for (std::size_t at = inside.find(name); at != inside.npos; at = inside.find(name, at + 1)) {
-        const std::size_t next = inside.find_first_not_of(' ', at + name.size());
-        if (isNameAt(inside, at, name) &&
-            (next == inside.npos || (inside[next] != '(' && inside[next] != '[')))
+        const std::string_view rest = WithoutBlanksBefore(inside.substr(at + name.size()));
+        if (isNameAt(inside, at, name) && !rest.starts_with('(') && !rest.starts_with('['))
             return true;
     }
     return false;
@@ -642,11 +643,11 @@ static bool isMinusOne(std::string power)
 // The operand to which a bracket that ends there is raised; empty where there is none.
 static std::string_view exponentBehind(std::string_view source, std::size_t bracketEnd)
 {
-    const std::size_t sign = source.find_first_not_of(' ', bracketEnd);
-    if (sign == source.npos || !source.substr(sign).starts_with(RaisingSign))
+    const std::string_view behind = WithoutBlanksBefore(source.substr(bracketEnd));
+    if (!behind.starts_with(RaisingSign))
         return {};
-    const std::size_t start = sign + RaisingSign.size() + 1;
-    return source.substr(start, source.find(' ', start) - start);
+    const std::string_view exponent = behind.substr(RaisingSign.size() + 1);
+    return exponent.substr(0, exponent.find(' '));
 }
 
 std::size_t BehindText(std::string_view source, std::size_t at)
@@ -658,6 +659,11 @@ std::size_t BehindText(std::string_view source, std::size_t at)
     for (at += end.size(); at < source.size() && !source.substr(at).starts_with(end); ++at)
         at += isString && source[at] == '\\';
     return std::min(at + end.size(), source.size());
+}
+
+std::string_view WithoutBlanksBefore(std::string_view text)
+{
+    return text.substr(std::min(text.find_first_not_of(' '), text.size()));
 }
 
 std::string_view NameBefore(std::string_view source)
@@ -825,15 +831,14 @@ std::string WithIntegralCalls(std::string_view source)
         limits = integrand.substr(brace + 1, close - brace - 1);
         integrand.remove_prefix(close + 1);
     }
-    rest = rest.substr(end + length);
-    rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
+    rest = WithoutBlanksBefore(rest.substr(end + length));
     const std::size_t nameLength = endOfName(rest, 0);
     const std::string variable(rest.substr(0, nameLength));
     const std::string range = limits.empty() ? variable : "{" + variable + "," + limits + "}";
-    const bool isNothing = integrand.find_first_not_of(' ') == integrand.npos;
+    const bool isNothing = WithoutBlanksBefore(integrand).empty();
     rest.remove_prefix(nameLength);
-    const std::size_t next = rest.find_first_not_of(' ');
-    const bool isLast = next == rest.npos || rest[next] == ')';
+    const std::string_view next = WithoutBlanksBefore(rest);
+    const bool isLast = next.empty() || next.starts_with(')');
     return WithIntegralCalls(
         std::string(source.substr(0, sign)) + ' ' + (isLast ? "Integrate" : IntegralBeforeMore) + '[' +
         (isNothing ? "1" : std::string(integrand)) + "," + range + "] " + std::string(rest));
