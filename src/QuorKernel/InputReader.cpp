@@ -161,14 +161,13 @@ bool isInWord(char c)
 
 // The number that ends there, also before blanks, which boxes don't tell of. A point without digits is a
 // sign, and the 1 of x_1 belongs to that name.
-std::string_view numberBefore(std::string_view source, std::size_t end)
+std::string_view numberBefore(std::string_view source)
 {
-    std::string_view before = source.substr(0, end);
-    before = before.substr(0, before.find_last_not_of(' ') + 1);
-    const std::string_view number = before.substr(before.find_last_not_of("0123456789.") + 1);
-    before.remove_suffix(number.size());
+    source = source.substr(0, source.find_last_not_of(' ') + 1);
+    const std::string_view number = source.substr(source.find_last_not_of("0123456789.") + 1);
+    source.remove_suffix(number.size());
     const bool isNumber = number.find_first_not_of('.') != number.npos;
-    const bool isOfName = !before.empty() && (isInWord(before.back()) || before.back() == '_');
+    const bool isOfName = !source.empty() && (isInWord(source.back()) || source.back() == '_');
     return isNumber && !isOfName ? number : std::string_view();
 }
 
@@ -184,7 +183,7 @@ bool isCalculation(ExprObject const* read)
         const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
         const std::string_view word = before.substr(before.rfind(' ') + 1);
         return before.ends_with(')') || word.starts_with(OperandPrefix) ||
-               !numberBefore(source, bracket).empty();
+               !numberBefore(source.substr(0, bracket)).empty();
     };
     std::size_t bracket = source.find('[', 1);
     while (bracket != source.npos && !callsValue(bracket))
@@ -550,7 +549,7 @@ bool beginsExponent(std::string_view token)
 // 2.5e-3 and 5e3 are meant as numbers, and would be products. Blanks make them what they are.
 void refuseExponent(std::string_view source, std::size_t letter)
 {
-    const std::string_view number = numberBefore(source, letter);
+    const std::string_view number = numberBefore(source.substr(0, letter));
     if (number.empty() || source[letter - 1] == ' ')
         return;
     std::string_view power = source.substr(letter + 1), sign;
@@ -580,7 +579,8 @@ void refuseNumberOfBase(std::string_view source, std::size_t letter)
     } bases[] = {{'b', "2", "01"}, {'o', "8", "01234567"}, {'x', "16", "0123456789abcdefABCDEF"}};
     auto const* const meant =
         std::ranges::find_if(bases, [&](auto const& row) { return row.letter == source[letter]; });
-    if (meant == std::end(bases) || numberBefore(source, letter) != "0" || source[letter - 1] == ' ')
+    if (meant == std::end(bases) || numberBefore(source.substr(0, letter)) != "0" ||
+        source[letter - 1] == ' ')
         return;
     const std::string_view behind = source.substr(letter + 1);
     const std::string digits(behind.substr(0, behind.find_first_not_of(meant->digits)));
@@ -596,7 +596,7 @@ void refusePercent(std::string_view source, std::size_t sign)
 {
     std::string_view before = source.substr(0, sign);
     before = before.substr(0, before.find_last_not_of(' ') + 1);
-    const std::string number(numberBefore(source, sign));
+    const std::string number(numberBefore(source.substr(0, sign)));
     const bool endsWord = !before.empty() && isInWord(before.back()) && !before.ends_with('.');
     if (number.empty() && !endsWord && !before.ends_with(')') && !before.ends_with(']'))
         return;
@@ -620,7 +620,7 @@ std::string faultOfDigitGroup(std::string_view before, std::string_view behind)
     const bool hasMark = before.ends_with('\'');
     if (hasMark)
         before.remove_suffix(1);
-    const std::string number(numberBefore(before, before.size()));
+    const std::string number(numberBefore(before));
     if (rest.size() != most || number.empty() || number.size() > most || number.find('.') != number.npos)
         return {};
     return hasMark ? Told("{1} is written {2}.", {number + "'" + rest, number + rest})
@@ -632,7 +632,7 @@ std::string faultOfSecondPoint(std::string_view before, std::string_view behind)
 {
     before = before.substr(0, before.find_last_not_of(' ') + 1);
     const std::string rest(behind.substr(0, behind.find_first_not_of("0123456789", 1)));
-    const std::string number(numberBefore(before, before.size()));
+    const std::string number(numberBefore(before));
     if (rest.size() > 1 && number.find('.') != number.npos)
         return Told("A number has one point, unlike {1}. The product is written {2}.",
                     {number + rest, number + "*" + rest});
@@ -662,7 +662,7 @@ bool isWholeNumber(std::string_view token)
 // 3 1/2 is meant as 3½, wherever the half has its line, and would be a product.
 void refuseMixedNumber(std::string_view before, std::string_view above, std::string_view below, int place)
 {
-    const std::string number(numberBefore(before, before.size()));
+    const std::string number(numberBefore(before));
     const auto isLess = [](std::string_view a, std::string_view b) {
         return a.size() == b.size() ? a < b : a.size() < b.size();
     };
@@ -1223,8 +1223,7 @@ private:
     {
         const std::string number = text.substr(text.rfind(' ') + 1);
         const std::string_view before = std::string_view(text).substr(0, text.size() - number.size());
-        if (number.empty() || numberBefore(number, number.size()) != number ||
-            !numberBefore(before, before.size()).empty())
+        if (number.empty() || numberBefore(number) != number || !numberBefore(before).empty())
             return false;
         const Token last = tokens.back();
         tokens.pop_back();
@@ -1245,7 +1244,7 @@ private:
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (fractionIn(token) && isWholeNumber(before)) ||
                (before == "0" && std::isalpha(static_cast<unsigned char>(token[0]))) ||
-               (beginsExponent(token) && !before.empty() && numberBefore(before, before.size()) == before);
+               (beginsExponent(token) && !before.empty() && numberBefore(before) == before);
     }
 
     // A line or an exponent may have taken the end of a number. What is refused without it is refused here:
