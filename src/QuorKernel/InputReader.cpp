@@ -817,33 +817,6 @@ bool isExpression(ExprObject const* boxes)
     return true;
 }
 
-// The function of a row that begins with ∑ or ∏ and its limits, which take all that stands behind them there;
-// null for any other row.
-char const* seriesFunction(ExprObject const* row)
-{
-    ExprObject const* const parts = row->isCallOf("RowBox", 1) ? row->part(1) : nullptr;
-    if (!parts || !parts->isList() || parts->length() < 2)
-        return nullptr;
-    ExprObject const* const sign = parts->part(1);
-    if (!(sign->isCallOf("UnderoverscriptBox") || sign->isCallOf("SubsuperscriptBox")) ||
-        sign->length() < 3 || !sign->part(1)->isString())
-        return nullptr;
-    const std::u16string text = LinkTextToUnicode(sign->text(1));
-    return text == u"∑" ? "Sum" : text == u"∏" ? "Product" : nullptr;
-}
-
-ExprRef readSeries(ExprObject const* row)
-{
-    std::vector<ExprRef> parts = ArgumentsOf(row->part(1));
-    const ExprRef sign = parts.front();
-    const ExprRef first = ReadBoxes(sign->part(2));
-    if (!first->isCallOf("Set", 2) || !first->part(1)->isSymbol())
-        throw SyntaxFault{0, Told("Below the sign stands where it begins, such as n = 1.")};
-    parts.erase(parts.begin());
-    return MakeFunctionExpr(seriesFunction(row), ReadBoxes(MakeListExpr(std::span(parts)).get()),
-                            MakeListExpr(first->part(1), first->part(2), ReadBoxes(sign->part(3))));
-}
-
 // What the palettes and other programs have, and how the reader of text knows it.
 struct Sign
 {
@@ -1049,7 +1022,7 @@ public:
             addToken("}", 0);
         } else if (box->hasHead("BoxData") && box->length() > 0 && box->part(1)->isList()) {
             addLines(box->part(1));
-        } else if (isRow(box) && !seriesFunction(box)) {
+        } else if (isRow(box)) {
             if (box->isList())
                 addParts(ArgumentsOf(box));
             else
@@ -1074,8 +1047,6 @@ public:
             if (ExprObject const* const token = firstToken(box))
                 examineBefore(textOfToken(token));
             addOperand(box, ReadBoxes);
-            if (seriesFunction(box))
-                letterOfSign = LetterBelow(box->part(1)->part(1));
         }
     }
 
@@ -1489,8 +1460,6 @@ ExprRef ReadBoxes(ExprObject const* boxes)
         const Temporarily whole(Kernel::running().typedInput, &typed);
         return ReadBoxes(boxes);
     }
-    if (seriesFunction(boxes))
-        return readSeries(boxes);
     if (isRow(boxes) || boxes->isString() || !typedName(boxes).empty()) {
         std::vector<ExprRef> expressions = readRow(boxes);
         if (expressions.empty())

@@ -104,6 +104,16 @@ bool isLimit(ExprObject const* box)
            isToken(box->part(1), u"lim");
 }
 
+// Of ∑ and ∏ with their limits; null for any other box.
+char const* seriesFunction(ExprObject const* box)
+{
+    const bool hasLimits =
+        (box->hasHead("UnderoverscriptBox") || box->hasHead("SubsuperscriptBox")) && box->length() > 2;
+    return hasLimits && isToken(box->part(1), u"\u2211")   ? "Sum"
+           : hasLimits && isToken(box->part(1), u"\u220F") ? "Product"
+                                                           : nullptr;
+}
+
 bool isSignOfIntegral(ExprObject const* box)
 {
     return IsDifferential(box) || isToken(box, u"\u2146");
@@ -196,6 +206,14 @@ std::vector<ExprRef> readPlaceOfLimit(ExprObject const* below)
     return {place, MakeRuleExpr(MakeSymbolExpr("Direction"), MakeStringExpr(side))};
 }
 
+ExprRef readRangeOfSeries(ExprObject const* sign)
+{
+    const ExprRef first = ReadBoxes(sign->part(2));
+    if (!first->isCallOf("Set", 2) || !first->part(1)->isSymbol())
+        throw SyntaxFault{0, Told("Below the sign stands where it begins, such as n = 1.")};
+    return MakeListExpr(first->part(1), first->part(2), ReadBoxes(sign->part(3)));
+}
+
 }
 
 std::size_t CountOfNotation(std::span<ExprRef const> boxes)
@@ -211,8 +229,8 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
         });
         return close == boxes.end() ? 1 : std::size_t(close - boxes.begin()) + 1;
     }
-    const bool takesProduct =
-        isLimit(first) || (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());
+    const bool takesProduct = isLimit(first) || seriesFunction(first) ||
+                              (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());
     if (!takesProduct || boxes.size() < 2)
         return 1;
     return countToEndOfProduct(boxes);
@@ -248,6 +266,8 @@ ExprRef ReadNotation(ExprObject const* boxes)
     if (Enclosure const* const enclosure = enclosureOf(parts.front().get()))
         return readEnclosed(*enclosure, behind.first(behind.size() - 1));
     const ExprRef function = readParts(behind);
+    if (char const* const series = seriesFunction(parts.front().get()))
+        return MakeFunctionExpr(series, function, readRangeOfSeries(parts.front().get()));
     if (!isLimit(parts.front().get()))
         return derivativeOf(function, derivativeIn(parts.front().get()).variable);
     std::vector<ExprRef> arguments = readPlaceOfLimit(parts.front()->part(2));
