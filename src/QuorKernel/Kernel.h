@@ -1,5 +1,5 @@
-// The stand-in kernel: speaks the packets of the front end, and evaluates what a calculator can. It is no
-// algebra system, and says so when asked for more.
+// The stand-in kernel: speaks the packets of the front end, and evaluates what a calculator can. What is
+// exact or has letters it asks the algebra, and where that is not installed it says so.
 #pragma once
 
 #include "Expressions/ExprObject.h"

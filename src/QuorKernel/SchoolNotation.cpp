@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <cctype>
 #include <charconv>
+#include <ranges>
 #include <vector>
 
 namespace {
@@ -435,23 +436,31 @@ constexpr RangedFunction rangedFunctions[] = {
 
 }
 
+// By their names in small letters: sin, solve, stdev.
+static std::map<std::string, std::string_view> const& functionsAtSchool()
+{
+    static const auto functions = [] {
+        std::map<std::string, std::string_view> all;
+        const std::span<OtherName const> tables[] = {bookNames, otherNames};
+        for (auto const& table : tables)
+            for (auto const& [written, function] : table)
+                if (isKnownFunction(function))
+                    all.emplace(written, function);
+        for (auto const& names : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
+            for (const std::string_view name : names)
+                if (name.size() > 1)
+                    all.emplace(InSmallLetters(name), name);
+        return all;
+    }();
+    return functions;
+}
+
 static std::string functionNamed(std::string_view written)
 {
     if (isKnownFunction(written))
         return std::string(written);
-    if (written.size() < 2)
-        return {};
-    const std::string small = InSmallLetters(written);
-    const std::span<OtherName const> tables[] = {bookNames, otherNames};
-    for (auto const& table : tables)
-        if (const auto other = std::ranges::find(table, small, &OtherName::written);
-            other != table.end() && isKnownFunction(other->function))
-            return std::string(other->function);
-    for (auto const& names : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
-        for (const std::string_view name : names)
-            if (InSmallLetters(name) == small)
-                return std::string(name);
-    return {};
+    const auto function = functionsAtSchool().find(InSmallLetters(written));
+    return function == functionsAtSchool().end() ? std::string() : std::string(function->second);
 }
 
 std::string FunctionMeantBy(std::string_view written)
@@ -493,17 +502,8 @@ bool IsParameter(std::string_view name, std::string_view before)
 
 std::vector<std::string> NamesAtSchool()
 {
-    std::vector<std::string> names;
-    for (auto const& known : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
-        for (const std::string_view name : known)
-            if (name.size() > 1)
-                names.push_back(InSmallLetters(name));
-    const std::span<OtherName const> tables[] = {bookNames, otherNames};
-    for (auto const& table : tables)
-        for (OtherName const& other : table)
-            if (isKnownFunction(other.function))
-                names.emplace_back(other.written);
-    return names;
+    const auto names = std::views::keys(functionsAtSchool());
+    return {names.begin(), names.end()};
 }
 
 std::string_view NameInBooks(std::string_view function)
