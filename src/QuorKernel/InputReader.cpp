@@ -25,7 +25,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <map>
 #include <ranges>
 #include <span>
 
@@ -233,13 +232,12 @@ constexpr std::string_view productSigns[] = {"Multiplication", "DotOperator"};
 
 // Neither what stands in a structure, such as an index, nor factors nor what stands behind /. give a name a
 // value: P(X = 2), x^2 /. {x = 3}.
-ExprRef assigningNothing(ExprRef const& part)
+ExprRef assigningNothing(ExprObject const* part)
 {
     if (part->isList() && !part->isPackedArray())
-        return ExprMapParts(part.get(),
-                            [](ExprObject const* entry) { return assigningNothing(ExprRef(entry)); });
+        return ExprMapParts(part, assigningNothing);
     return part->isCallOf(Symbol::Set, 2) ? MakeFunctionExpr(Symbol::Equal, part->part(1), part->part(2))
-                                          : part;
+                                          : ExprRef(part);
 }
 
 // Whether it stands for something there, other than as the letter of a range.
@@ -294,7 +292,7 @@ std::vector<ExprRef> withWholeAngles(std::vector<ExprRef> const& factors)
 // With numbers there is only one product.
 ExprRef productOf(std::vector<ExprRef> factors)
 {
-    std::ranges::transform(factors, factors.begin(), assigningNothing);
+    std::ranges::transform(factors, factors.begin(), assigningNothing, &ExprRef::get);
     factors = withWholeAngles(factors);
     for (std::string_view const sign : productSigns)
         for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
@@ -345,38 +343,30 @@ public:
             call = productOf(ArgumentsOf(call.get()));
         }
         if (call->hasHead("Subscript") && call->length() > 1)
-            call = ExprMapParts(WithEachIndex(call.get()).get(),
-                                [](ExprObject const* part) { return assigningNothing(ExprRef(part)); });
+            call = WithEachIndex(call.get());
+        if (call->hasHead("Subscript") || call->isCallOf(Symbol::Power))
+            call = ExprMapParts(call.get(), assigningNothing);
         // A sign = binds less tightly: x^2 /. x = 3.
         if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
             (call->part(1, 2)->isSymbol() || IsNameWithIndex(call->part(1, 2))))
             call = MakeFunctionExpr("ReplaceAll", call->part(1, 1),
                                     MakeFunctionExpr(Symbol::Equal, call->part(1, 2), call->part(2)));
         else if (call->isCallOf("ReplaceAll", 2))
-            call = MakeFunctionExpr("ReplaceAll", call->part(1), assigningNothing(ExprRef(call->part(2))));
+            call = MakeFunctionExpr("ReplaceAll", call->part(1), assigningNothing(call->part(2)));
         return WithRanges(std::move(call));
     }
 
 private:
-    // Sin for sin; empty where the name is that of the function, or of one that this text makes.
-    std::string const& functionInSmallLetters(char const* name) const
-    {
-        const auto [known, isNew] = namesCalled.try_emplace(name);
-        if (isNew)
-            if (const std::string function = FunctionMeantBy(name);
-                !function.empty() && function != name && !Kernel::running().typedInput->makesFunction(name))
-                known->second = function;
-        return known->second;
-    }
-
     // sin[x] and x // simplify, as with round brackets.
-    ExprRef callInSmallLetters(ExprObject const* read) const
+    static ExprRef callInSmallLetters(ExprObject const* read)
     {
         char const* const name = read->head()->isSymbol() ? read->head()->text() : "";
-        if (!std::islower(static_cast<unsigned char>(name[0])) || functionInSmallLetters(name).empty())
+        const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));
+        const std::string function = isSmall ? FunctionMeantBy(name) : std::string();
+        if (function.empty() || function == name || Kernel::running().typedInput->makesFunction(name))
             return nullptr;
         const std::vector<ExprRef> arguments = ArgumentsOf(read);
-        return MakeFunctionExpr(MakeSymbolExpr(functionInSmallLetters(name)), std::span(arguments));
+        return MakeFunctionExpr(MakeSymbolExpr(function), std::span(arguments));
     }
 
     ExprRef completePattern(ExprObject const* pattern) const
@@ -389,6 +379,8 @@ private:
 
     ExprRef completeSymbol(std::string_view name) const
     {
+        if (ExprRef operand = OperandNamed(name, operands))
+            return operand;
         const std::u16string characters = LinkTextToUnicode(std::string(name).c_str());
         if (const std::string sign = operatorIn(characters); !sign.empty())
             refuse(sign, source);
@@ -396,14 +388,11 @@ private:
             refuse(fraction->sign, source);
         if (isAmount(characters))
             refuseAmount(ToUTF8(characters), source);
-        if (!name.starts_with(OperandPrefix)) {
-            const std::string meant = NameOfSign(name);
-            if (meant != name && IsParameter(meant, source.substr(0, source.find(ToUTF8(characters)))))
-                throw SyntaxFault{positionOf(ToUTF8(characters), source), // the E of f(E) = ⅇ^E can't be both
-                                  TextOnNameInUse(meant)};
-            return SymbolOfInput(meant, Kernel::running().currentContext);
-        }
-        return OperandNamed(name, operands);
+        const std::string meant = NameOfSign(name);
+        if (meant != name && IsParameter(meant, source.substr(0, source.find(ToUTF8(characters)))))
+            throw SyntaxFault{positionOf(ToUTF8(characters), source), // the E of f(E) = ⅇ^E can't be both
+                              TextOnNameInUse(meant)};
+        return SymbolOfInput(meant, Kernel::running().currentContext);
     }
 
     // An operator without a head of its own has its text as head, with "_" where the operand stands.
@@ -425,7 +414,7 @@ private:
     void checkIntegrals(ExprObject const* read, ExprObject const* product) const
     {
         for (int i = 1; i < read->length(); ++i) {
-            if (!read->part(i)->isCallOf(IntegralBeforeMore))
+            if (!read->part(i)->isCallOf(IntegralBeforeMore, 2))
                 continue;
             const std::vector<ExprRef> factors = ArgumentsOf(product);
             ExprObject const* const range = product->part(i)->part(2);
@@ -452,7 +441,6 @@ private:
 
     std::string_view source;
     std::span<ExprRef const> operands;
-    mutable std::map<std::string, std::string, std::less<>> namesCalled; // long lists call one many times
 };
 
 // As for a spreadsheet, or a pocket calculator.
@@ -785,12 +773,13 @@ std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> ope
 
 ExprRef power(ExprRef base, ExprRef exponent)
 {
-    return MakeFunctionExpr(Symbol::Power, assigningNothing(base), assigningNothing(exponent));
+    return MakeFunctionExpr(Symbol::Power, assigningNothing(base.get()), assigningNothing(exponent.get()));
 }
 
 ExprRef divide(ExprRef dividend, ExprRef divisor)
 {
-    return MakeFunctionExpr(Symbol::Times, assigningNothing(dividend), power(divisor, MakeIntegerExpr(-1)));
+    return MakeFunctionExpr(Symbol::Times, assigningNothing(dividend.get()),
+                            power(divisor, MakeIntegerExpr(-1)));
 }
 
 bool isRow(ExprObject const* box)
@@ -1097,9 +1086,7 @@ private:
     // The (x) behind sin, f' or a name that only the text before it makes a function.
     bool mayGiveArguments(ExprObject const* box) const
     {
-        const char before = text.empty() ? ' ' : text.back();
-        const bool isBehindName = isInWord(before) || before == '\'' || (before & 0x80); // ψ
-        if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || !isBehindName)
+        if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || NameBefore(text).empty())
             return false;
         const std::vector<ExprRef> parts = ArgumentsOf(box->part(1));
         const auto isBracket = [](ExprRef const& part) {

@@ -646,7 +646,7 @@ static std::string_view exponentBehind(std::string_view source, std::size_t brac
     const std::string_view behind = WithoutBlanksBefore(source.substr(bracketEnd));
     if (!behind.starts_with(RaisingSign))
         return {};
-    const std::string_view exponent = behind.substr(RaisingSign.size() + 1);
+    const std::string_view exponent = WithoutBlanksBefore(behind.substr(RaisingSign.size()));
     return exponent.substr(0, exponent.find(' '));
 }
 
