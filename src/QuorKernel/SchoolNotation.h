@@ -65,7 +65,7 @@ std::string_view WithoutBlanksBefore(std::string_view text);
 std::string_view NameBefore(std::string_view source);
 // What a name stands for in the text of a row: a box, or itself with its index. Null for others.
 ExprRef OperandNamed(std::string_view name, std::span<ExprRef const> operands);
-// As people see it.
+// The name as people see it.
 std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands);
 // Names before round brackets that are functions get square ones; the others are noted as factors. Among the
 // operands that stand for boxes, functions are called, too: sin²(x). The exponent of such a call is that of
