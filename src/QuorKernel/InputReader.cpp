@@ -968,14 +968,6 @@ ExprObject const* firstToken(ExprObject const* box)
     return box->isString() ? box : nullptr;
 }
 
-// An integral from here to there.
-bool hasLimits(ExprObject const* box)
-{
-    return (box->isCallOf("SubsuperscriptBox", 3) || box->isCallOf("UnderoverscriptBox", 3)) &&
-           box->part(1)->isString() && LinkTextToUnicode(box->text(1)) == u"\u222B" &&
-           Kernel::running().algebra.isInstalled();
-}
-
 bool isPrimes(ExprObject const* box)
 {
     return box->isString() && textOfToken(box).find_first_not_of('\'') == std::string::npos;
@@ -1003,7 +995,7 @@ public:
             addToken(name, lengthOf(box));
         } else if (IsDifferential(box)) {
             addToken(std::string(DifferentialSign), 1);
-        } else if (hasLimits(box)) {
+        } else if (HasLimits(box, u"\u222B") && Kernel::running().algebra.isInstalled()) {
             addToken("\u222B {", 1);
             add(box->part(2));
             addToken(",", 0);

@@ -107,11 +107,7 @@ bool isLimit(ExprObject const* box)
 // Of ∑ and ∏ with their limits; null for any other box.
 char const* seriesFunction(ExprObject const* box)
 {
-    const bool hasLimits =
-        (box->hasHead("UnderoverscriptBox") || box->hasHead("SubsuperscriptBox")) && box->length() > 2;
-    return hasLimits && isToken(box->part(1), u"\u2211")   ? "Sum"
-           : hasLimits && isToken(box->part(1), u"\u220F") ? "Product"
-                                                           : nullptr;
+    return HasLimits(box, u"\u2211") ? "Sum" : HasLimits(box, u"\u220F") ? "Product" : nullptr;
 }
 
 bool isSignOfIntegral(ExprObject const* box)
@@ -216,6 +212,12 @@ ExprRef readRangeOfSeries(ExprObject const* sign)
 
 }
 
+bool HasLimits(ExprObject const* box, std::u16string_view sign)
+{
+    return (box->hasHead("UnderoverscriptBox") || box->hasHead("SubsuperscriptBox")) && box->length() > 2 &&
+           isToken(box->part(1), sign);
+}
+
 std::size_t CountOfNotation(std::span<ExprRef const> boxes)
 {
     if (isMeasured(boxes))
@@ -238,9 +240,7 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
 
 std::u16string LetterBelow(ExprObject const* sign)
 {
-    const bool hasLetter =
-        isLimit(sign) || sign->isCallOf("UnderoverscriptBox", 3) || sign->isCallOf("SubsuperscriptBox", 3);
-    const ExprRef first = hasLetter ? partsOf(sign->part(2)).front() : nullptr;
+    const ExprRef first = isLimit(sign) || seriesFunction(sign) ? partsOf(sign->part(2)).front() : nullptr;
     return first && first->isString() ? LinkTextToUnicode(first->text()) : std::u16string();
 }
 
@@ -316,9 +316,7 @@ bool IsDifferential(ExprObject const* box)
 // With its limits or without.
 static bool beginsIntegral(ExprRef const& box)
 {
-    return isToken(box.get(), u"\u222B") ||
-           ((box->hasHead("SubsuperscriptBox") || box->hasHead("UnderoverscriptBox")) && box->length() > 0 &&
-            isToken(box->part(1), u"\u222B"));
+    return isToken(box.get(), u"\u222B") || HasLimits(box.get(), u"\u222B");
 }
 
 // The letters of dx, as it is typed.
