@@ -236,7 +236,8 @@ bool isSought(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find("olve"); at != source.npos; at = source.find("olve", at + 1)) {
         std::size_t next = source.find_first_of("([", at);
-        if (next == source.npos || FunctionMeantBy(NameBefore(source.substr(0, next))) != "DSolve")
+        const std::string_view function = NameBefore(source.substr(0, next));
+        if (next == source.npos || function.empty() || FunctionMeantBy(function) != "DSolve")
             continue;
         std::string open;
         for (int argument = 1; ++next < source.size();) {
