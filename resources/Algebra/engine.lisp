@@ -1,8 +1,6 @@
 ; The other side of the kernel's algebra. It reads a request a line and answers a line:
 ;
-;   (TREE ASSUMPTIONS DIGITS)    DIGITS is (), t for decimals, or how many digits are wanted
-;
-; Decimals with more digits than a double has are (Real WHOLE POWER DIGITS) there: WHOLE 10^POWER.
+;   (TREE ASSUMPTIONS)           decimals with more digits than a double has are (Real WHOLE POWER DIGITS): WHOLE 10^POWER
 ;
 ;   (Value TREE MESSAGE...)      each tells something worth knowing about the value
 ;   (Question ASSUMPTION...)     one of them has to be among the assumptions of the next request
@@ -10,7 +8,7 @@
 ;
 ; Trees are the kernel's expressions, in its own names: (Plus (Power x 2) 1). To try it:
 ;
-;   printf ':lisp (progn (load "engine.lisp") (serve))\n((D (Sin x) x) () ())\n' | maxima --very-quiet
+;   printf ':lisp (progn (load "engine.lisp") (serve))\n((D (Sin x) x) ())\n' | maxima --very-quiet
 (in-package :maxima)
 
 ; Names keep their letters as they are. Those that the engine knows are shared with the kernel's trees; all others
@@ -725,7 +723,7 @@
 ; known to more digits than theirs. Differences that stay nothing are 0.
 (defvar *digits* nil)
 (defun decimal-value (expression)
-  (let* ((digits (and (integerp *digits*) (not (holds-double expression)) *digits*)) (wanted (or digits 16)) (value (sure-decimals expression wanted)))
+  (let* ((digits (and (not (holds-double expression)) *digits*)) (wanted (or digits 16)) (value (sure-decimals expression wanted)))
     (cond ((null value) expression)
           ((or (floatp value) (complexp value)) (maxima-number value))
           ((or digits (is-beyond-doubles value))
@@ -851,8 +849,8 @@
 ; Serving.
 
 ; Maxima compares each letter of a polynomial with all that it had before: varlist and genvar.
-(defun answer (tree assumptions digits)
-  (let ((*assumptions* nil) (*answered* nil) (*has-decimals* nil) (*notes* nil) (*digits* digits) (*is-generic* nil) (*rises* nil) (*antiderivatives* nil)
+(defun answer (tree assumptions)
+  (let ((*assumptions* nil) (*answered* nil) (*has-decimals* nil) (*notes* nil) (*digits* nil) (*is-generic* nil) (*rises* nil) (*antiderivatives* nil)
         (varlist nil) (genvar nil) (*standard-output* (make-broadcast-stream)))
     (catch 'asked
       (let ((reason
@@ -862,7 +860,7 @@
                 (number-letters tree)
                 (let ((value (evaluate tree)))
                   (when (integerp *has-decimals*) (setq *digits* *has-decimals*))
-                  (setq value (if (or digits *has-decimals*) (to-decimals (settled value)) (tidy-numbers value)))
+                  (setq value (if *has-decimals* (to-decimals (settled value)) (tidy-numbers value)))
                   (note-constants value)
                   (return-from answer (list* '|Value| (from-maxima value) (mapcar (lambda (note) (cons '|Message| note)) (reverse *notes*))))))))
         (list* '|Message| reason)))))
@@ -881,7 +879,7 @@
         (when (eq request 'end) (return))
         (attempted '$supcontext (gensym)) ; under a name that comes back maxima would go on with old facts about sums
         (setq result (catch 'macsyma-quit
-                       (handler-case (answer (car request) (cadr request) (caddr request))
+                       (handler-case (answer (car request) (cadr request))
                          (error (condition) (list '|Message| "failed" (princ-to-string condition))))))
         (loop repeat 100 until (eq $context '$initial) do (attempted '$killcontext $context)) ; some of its packages leave theirs
         (forget-places (car request))

@@ -273,7 +273,6 @@ constexpr MessageText messages[] = {
     {"polynomials", "{1} is no whole number. Polynomials have a PolynomialGCD[a, b]."},
     {"range", "This needs a range: {x, 0, 1}."},
     {"real", "There are more than 20 solutions. These are the real ones; NSolve lists all as decimals."},
-    {"rules", "What is replaced is written x -> 3."},
     {"shapes", "The sizes of these matrices or lists don't fit."},
     {"singular", "This matrix has no inverse."},
     {"toolarge", "This number is too large for that."},

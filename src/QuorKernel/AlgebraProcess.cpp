@@ -13,7 +13,7 @@ ExprRef AlgebraProcess::ask(ExprObject const* expression, ExprObject const* assu
     request += " (";
     for (int i = 1; i <= assumptions->length(); ++i)
         AppendLispTree(request, assumptions->part(i));
-    request += ") ())\n";
+    request += "))\n";
     const bool wasAsked = std::exchange(isAsked, true);
     ExprRef answer = answerTo(request, wait);
     if (!answer && wasAsked) // a new one has no memory full of what others asked

@@ -24,14 +24,12 @@
 #include "Synaptor/Handles.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstring>
-#include <map>
+#include <ranges>
 #include <span>
 
 namespace {
 
-constexpr std::string_view integralSign = "\u222B", differentialSign = "\u2146";
 constexpr std::string_view shortNameMark = "\uF764";
 constexpr char16_t emptyPlaces[] = {PlaceholderCharacter, SelectedPlaceholderCharacter, 0};
 
@@ -49,18 +47,6 @@ constexpr ForeignHead foreignHeads[] = {
     {"BlankNullSequence", "___"},
 };
 
-// Behind the string or comment that begins here; the place itself when neither does.
-std::size_t behindQuoted(std::string_view source, std::size_t at)
-{
-    const bool isString = source[at] == '"';
-    if (!isString && !source.substr(at).starts_with("(*"))
-        return at;
-    const std::string_view end = isString ? "\"" : "*)";
-    for (at += end.size(); at < source.size() && !source.substr(at).starts_with(end); ++at)
-        at += isString && source[at] == '\\';
-    return std::min(at + end.size(), source.size());
-}
-
 int characterCount(std::string_view utf8)
 {
     return int(std::ranges::count_if(utf8, [](char c) { return (c & 0xC0) != 0x80; }));
@@ -71,10 +57,19 @@ int positionOf(std::string_view what, std::string_view source)
 {
     std::size_t at = 0;
     while (at < source.size() && !source.substr(at).starts_with(what)) {
-        const std::size_t behind = behindQuoted(source, at);
+        const std::size_t behind = BehindText(source, at);
         at = behind > at ? behind : at + 1;
     }
     return characterCount(source.substr(0, at));
+}
+
+// Where that stands as it is written: x_1 is longer for the reader.
+int placeAsWritten(std::string_view written, int place)
+{
+    const auto ends = std::views::iota(std::size_t(0), written.size());
+    const auto end = std::ranges::partition_point(
+        ends, [&](std::size_t size) { return characterCount(WithIndices(written.substr(0, size))) < place; });
+    return characterCount(written.substr(0, std::size_t(end - ends.begin())));
 }
 
 // Signs that people bring along, and how they go on.
@@ -88,10 +83,10 @@ constexpr OtherSign otherSigns[] = {
     {".", WayToAlgebraSystem},
     {"!", WayToAlgebraSystem},
     {"'", WayToAlgebraSystem},
-    {"\u222B", WayToAlgebraSystem},
+    {IntegralSign, WayToAlgebraSystem},
     {"\u2202", WayToAlgebraSystem},
     {"d", WayToAlgebraSystem},
-    {differentialSign, WayToAlgebraSystem},
+    {DifferentialSign, WayToAlgebraSystem},
     {"**", "A power is written x^2."},
     {"_", "An index stands behind a name: x_1."},
     {":", "A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
@@ -101,21 +96,20 @@ constexpr OtherSign otherSigns[] = {
 
 [[noreturn]] void refuse(std::string_view what, std::string_view source)
 {
+    const int place = placeAsWritten(source, positionOf(what, WithIndices(source))); // the _ of x_1 is none
     if (what == "\u221A")
-        throw SyntaxFault{positionOf(what, source), Told("Brackets tell how far a root goes: √(x^2).")};
+        throw SyntaxFault{place, Told("Brackets tell how far a root goes: √(x^2).")};
     auto const* const other = std::ranges::find(otherSigns, what, &OtherSign::sign);
     const bool isOther = other != std::end(otherSigns);
     const bool isThere =
         isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
-    if (isThere && what == integralSign)
-        throw SyntaxFault{positionOf(what, source), Told("An integral ends with its dx.")};
-    if (isThere && (what == "d" || what == differentialSign || what == "\u2202"))
-        throw SyntaxFault{positionOf(what, source),
-                          Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ' +
-                              Told("An integral ends with its dx.")};
+    if (isThere && what == IntegralSign)
+        throw SyntaxFault{place, Told("An integral ends with its dx.")};
+    if (isThere && (what == "d" || what == DifferentialSign || what == "\u2202"))
+        throw SyntaxFault{place, Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ' +
+                                     Told("An integral ends with its dx.")};
     const std::string unknown = Told("The calculator knows no \"{1}\".", {UnicodeToLinkText(FromUTF8(what))});
-    throw SyntaxFault{positionOf(what, source),
-                      isOther && !isThere ? unknown + ' ' + Told(other->wayOn) : unknown};
+    throw SyntaxFault{place, isOther && !isThere ? unknown + ' ' + Told(other->wayOn) : unknown};
 }
 
 // The reader of text takes operators that are characters of their own for letters. Empty without any.
@@ -166,14 +160,13 @@ bool isInWord(char c)
 
 // The number that ends there, also before blanks, which boxes don't tell of. A point without digits is a
 // sign, and the 1 of x_1 belongs to that name.
-std::string_view numberBefore(std::string_view source, std::size_t end)
+std::string_view numberBefore(std::string_view source)
 {
-    std::string_view before = source.substr(0, end);
-    before = before.substr(0, before.find_last_not_of(' ') + 1);
-    const std::string_view number = before.substr(before.find_last_not_of("0123456789.") + 1);
-    before.remove_suffix(number.size());
+    source = source.substr(0, source.find_last_not_of(' ') + 1);
+    const std::string_view number = source.substr(source.find_last_not_of("0123456789.") + 1);
+    source.remove_suffix(number.size());
     const bool isNumber = number.find_first_not_of('.') != number.npos;
-    const bool isOfName = !before.empty() && (isInWord(before.back()) || before.back() == '_');
+    const bool isOfName = !source.empty() && (isInWord(source.back()) || source.back() == '_');
     return isNumber && !isOfName ? number : std::string_view();
 }
 
@@ -189,7 +182,7 @@ bool isCalculation(ExprObject const* read)
         const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
         const std::string_view word = before.substr(before.rfind(' ') + 1);
         return before.ends_with(')') || word.starts_with(OperandPrefix) ||
-               !numberBefore(source, bracket).empty();
+               !numberBefore(source.substr(0, bracket)).empty();
     };
     std::size_t bracket = source.find('[', 1);
     while (bracket != source.npos && !callsValue(bracket))
@@ -239,13 +232,12 @@ constexpr std::string_view productSigns[] = {"Multiplication", "DotOperator"};
 
 // Neither what stands in a structure, such as an index, nor factors nor what stands behind /. give a name a
 // value: P(X = 2), x^2 /. {x = 3}.
-ExprRef assigningNothing(ExprRef const& part)
+ExprRef assigningNothing(ExprObject const* part)
 {
     if (part->isList() && !part->isPackedArray())
-        return ExprMapParts(part.get(),
-                            [](ExprObject const* entry) { return assigningNothing(ExprRef(entry)); });
+        return ExprMapParts(part, assigningNothing);
     return part->isCallOf(Symbol::Set, 2) ? MakeFunctionExpr(Symbol::Equal, part->part(1), part->part(2))
-                                          : part;
+                                          : ExprRef(part);
 }
 
 // Whether it stands for something there, other than as the letter of a range.
@@ -300,7 +292,7 @@ std::vector<ExprRef> withWholeAngles(std::vector<ExprRef> const& factors)
 // With numbers there is only one product.
 ExprRef productOf(std::vector<ExprRef> factors)
 {
-    std::ranges::transform(factors, factors.begin(), assigningNothing);
+    std::ranges::transform(factors, factors.begin(), assigningNothing, &ExprRef::get);
     factors = withWholeAngles(factors);
     for (std::string_view const sign : productSigns)
         for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
@@ -351,38 +343,30 @@ public:
             call = productOf(ArgumentsOf(call.get()));
         }
         if (call->hasHead("Subscript") && call->length() > 1)
-            call = ExprMapParts(WithEachIndex(call.get()).get(),
-                                [](ExprObject const* part) { return assigningNothing(ExprRef(part)); });
+            call = WithEachIndex(call.get());
+        if (call->hasHead("Subscript") || call->isCallOf(Symbol::Power))
+            call = ExprMapParts(call.get(), assigningNothing);
         // A sign = binds less tightly: x^2 /. x = 3.
         if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
             (call->part(1, 2)->isSymbol() || IsNameWithIndex(call->part(1, 2))))
             call = MakeFunctionExpr("ReplaceAll", call->part(1, 1),
                                     MakeFunctionExpr(Symbol::Equal, call->part(1, 2), call->part(2)));
         else if (call->isCallOf("ReplaceAll", 2))
-            call = MakeFunctionExpr("ReplaceAll", call->part(1), assigningNothing(ExprRef(call->part(2))));
+            call = MakeFunctionExpr("ReplaceAll", call->part(1), assigningNothing(call->part(2)));
         return WithRanges(std::move(call));
     }
 
 private:
-    // Sin for sin; empty where the name is that of the function, or of one that this text makes.
-    std::string const& functionInSmallLetters(char const* name) const
-    {
-        const auto [known, isNew] = namesCalled.try_emplace(name);
-        if (isNew)
-            if (const std::string function = FunctionMeantBy(name);
-                !function.empty() && function != name && !IsMadeFunction(name, source))
-                known->second = function;
-        return known->second;
-    }
-
     // sin[x] and x // simplify, as with round brackets.
-    ExprRef callInSmallLetters(ExprObject const* read) const
+    static ExprRef callInSmallLetters(ExprObject const* read)
     {
         char const* const name = read->head()->isSymbol() ? read->head()->text() : "";
-        if (!std::islower(static_cast<unsigned char>(name[0])) || functionInSmallLetters(name).empty())
+        const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));
+        const std::string function = isSmall ? FunctionMeantBy(name) : std::string();
+        if (function.empty() || function == name || Kernel::running().typedInput->makesFunction(name))
             return nullptr;
         const std::vector<ExprRef> arguments = ArgumentsOf(read);
-        return MakeFunctionExpr(MakeSymbolExpr(functionInSmallLetters(name)), std::span(arguments));
+        return MakeFunctionExpr(MakeSymbolExpr(function), std::span(arguments));
     }
 
     ExprRef completePattern(ExprObject const* pattern) const
@@ -395,6 +379,8 @@ private:
 
     ExprRef completeSymbol(std::string_view name) const
     {
+        if (ExprRef operand = OperandNamed(name, operands))
+            return operand;
         const std::u16string characters = LinkTextToUnicode(std::string(name).c_str());
         if (const std::string sign = operatorIn(characters); !sign.empty())
             refuse(sign, source);
@@ -402,20 +388,11 @@ private:
             refuse(fraction->sign, source);
         if (isAmount(characters))
             refuseAmount(ToUTF8(characters), source);
-        if (!name.starts_with(OperandPrefix)) {
-            const std::string meant = NameOfSign(name);
-            if (meant != name && IsParameter(meant, source.substr(0, source.find(ToUTF8(characters)))))
-                throw SyntaxFault{
-                    // the E of f(E) = ⅇ^E can't be both
-                    positionOf(ToUTF8(characters), source),
-                    Told("{1} is a number already. Choose another name, such as {2}.",
-                         {meant, std::string(1, char(std::tolower(meant[0]))) + meant.substr(1)})};
-            return SymbolOfInput(meant, Kernel::running().currentContext);
-        }
-        std::size_t index = operands.size();
-        name.remove_prefix(OperandPrefix.size());
-        std::from_chars(name.data(), name.data() + name.size(), index);
-        return index < operands.size() ? operands[index] : ExprRef(Symbol::Null);
+        const std::string meant = NameOfSign(name);
+        if (meant != name && IsParameter(meant, source.substr(0, source.find(ToUTF8(characters)))))
+            throw SyntaxFault{positionOf(ToUTF8(characters), source), // the E of f(E) = ⅇ^E can't be both
+                              TextOnNameInUse(meant)};
+        return SymbolOfInput(meant, Kernel::running().currentContext);
     }
 
     // An operator without a head of its own has its text as head, with "_" where the operand stands.
@@ -437,7 +414,7 @@ private:
     void checkIntegrals(ExprObject const* read, ExprObject const* product) const
     {
         for (int i = 1; i < read->length(); ++i) {
-            if (!read->part(i)->isCallOf(IntegralBeforeMore))
+            if (!read->part(i)->isCallOf(IntegralBeforeMore, 2))
                 continue;
             const std::vector<ExprRef> factors = ArgumentsOf(product);
             ExprObject const* const range = product->part(i)->part(2);
@@ -464,7 +441,6 @@ private:
 
     std::string_view source;
     std::span<ExprRef const> operands;
-    mutable std::map<std::string, std::string, std::less<>> namesCalled; // long lists call one many times
 };
 
 // As for a spreadsheet, or a pocket calculator.
@@ -480,7 +456,7 @@ std::size_t bracketOfList(std::string_view source)
     constexpr std::string_view beforeOperands = "=({,;+-*/^<>\n";
     char last = '\n';
     for (std::size_t at = 0; at < source.size(); ++at) {
-        const std::size_t behind = behindQuoted(source, at);
+        const std::size_t behind = BehindText(source, at);
         if (source[at] == '[' && beforeOperands.find(last) != beforeOperands.npos)
             return at;
         if (source[at] != ' ')
@@ -504,7 +480,7 @@ std::size_t commaInRoundBrackets(std::string_view source)
 {
     std::string open;
     for (std::size_t at = 0; at < source.size(); ++at) {
-        const std::size_t behind = behindQuoted(source, at);
+        const std::size_t behind = BehindText(source, at);
         if (source[at] == ',' && open.ends_with('('))
             return at;
         if (behind == at && std::string_view("([{").find(source[at]) != std::string_view::npos)
@@ -545,11 +521,6 @@ std::size_t commaInRoundBrackets(std::string_view source)
                           : Told("The expression is incomplete, or cannot be read here.")};
 }
 
-std::string_view withoutBlanksBefore(std::string_view text)
-{
-    return text.substr(std::min(text.find_first_not_of(' '), text.size()));
-}
-
 // What reads as a product, and may be meant as something else.
 std::string eitherWay(std::string_view typed, std::string_view meant, std::string_view product)
 {
@@ -566,14 +537,14 @@ bool beginsExponent(std::string_view token)
 // 2.5e-3 and 5e3 are meant as numbers, and would be products. Blanks make them what they are.
 void refuseExponent(std::string_view source, std::size_t letter)
 {
-    const std::string_view number = numberBefore(source, letter);
+    const std::string_view number = numberBefore(source.substr(0, letter));
     if (number.empty() || source[letter - 1] == ' ')
         return;
     std::string_view power = source.substr(letter + 1), sign;
-    if (const std::string_view rest = withoutBlanksBefore(power);
+    if (const std::string_view rest = WithoutBlanksBefore(power);
         rest.starts_with('-') || rest.starts_with('+')) {
         sign = rest.substr(0, 1);
-        power = withoutBlanksBefore(rest.substr(1));
+        power = WithoutBlanksBefore(rest.substr(1));
     }
     const std::size_t length = std::min(power.find_first_not_of("0123456789"), power.size());
     if (length == 0 || (length < power.size() && isInWord(power[length])))
@@ -596,7 +567,8 @@ void refuseNumberOfBase(std::string_view source, std::size_t letter)
     } bases[] = {{'b', "2", "01"}, {'o', "8", "01234567"}, {'x', "16", "0123456789abcdefABCDEF"}};
     auto const* const meant =
         std::ranges::find_if(bases, [&](auto const& row) { return row.letter == source[letter]; });
-    if (meant == std::end(bases) || numberBefore(source, letter) != "0" || source[letter - 1] == ' ')
+    if (meant == std::end(bases) || numberBefore(source.substr(0, letter)) != "0" ||
+        source[letter - 1] == ' ')
         return;
     const std::string_view behind = source.substr(letter + 1);
     const std::string digits(behind.substr(0, behind.find_first_not_of(meant->digits)));
@@ -612,11 +584,11 @@ void refusePercent(std::string_view source, std::size_t sign)
 {
     std::string_view before = source.substr(0, sign);
     before = before.substr(0, before.find_last_not_of(' ') + 1);
-    const std::string number(numberBefore(source, sign));
+    const std::string number(numberBefore(source.substr(0, sign)));
     const bool endsWord = !before.empty() && isInWord(before.back()) && !before.ends_with('.');
     if (number.empty() && !endsWord && !before.ends_with(')') && !before.ends_with(']'))
         return;
-    const std::string_view behind = withoutBlanksBefore(source.substr(sign + 1));
+    const std::string_view behind = WithoutBlanksBefore(source.substr(sign + 1));
     const bool isRemainder = !behind.empty() && (isInWord(behind.front()) || behind.starts_with('('));
     throw SyntaxFault{
         characterCount(source.substr(0, sign)),
@@ -636,7 +608,7 @@ std::string faultOfDigitGroup(std::string_view before, std::string_view behind)
     const bool hasMark = before.ends_with('\'');
     if (hasMark)
         before.remove_suffix(1);
-    const std::string number(numberBefore(before, before.size()));
+    const std::string number(numberBefore(before));
     if (rest.size() != most || number.empty() || number.size() > most || number.find('.') != number.npos)
         return {};
     return hasMark ? Told("{1} is written {2}.", {number + "'" + rest, number + rest})
@@ -648,7 +620,7 @@ std::string faultOfSecondPoint(std::string_view before, std::string_view behind)
 {
     before = before.substr(0, before.find_last_not_of(' ') + 1);
     const std::string rest(behind.substr(0, behind.find_first_not_of("0123456789", 1)));
-    const std::string number(numberBefore(before, before.size()));
+    const std::string number(numberBefore(before));
     if (rest.size() > 1 && number.find('.') != number.npos)
         return Told("A number has one point, unlike {1}. The product is written {2}.",
                     {number + rest, number + "*" + rest});
@@ -678,7 +650,7 @@ bool isWholeNumber(std::string_view token)
 // 3 1/2 is meant as 3½, wherever the half has its line, and would be a product.
 void refuseMixedNumber(std::string_view before, std::string_view above, std::string_view below, int place)
 {
-    const std::string number(numberBefore(before, before.size()));
+    const std::string number(numberBefore(before));
     const auto isLess = [](std::string_view a, std::string_view b) {
         return a.size() == b.size() ? a < b : a.size() < b.size();
     };
@@ -695,14 +667,13 @@ void refuseMixedNumber(std::string_view before, std::string_view above, std::str
 
 void refuseMixedNumber(std::string_view source, std::size_t fraction)
 {
-    const auto numberAt = [source](std::size_t start) {
-        start = std::min(source.find_first_not_of(' ', start), source.size());
-        return source.substr(start, source.find_first_not_of("0123456789.", start) - start);
+    const auto numberIn = [](std::string_view text) {
+        return text.substr(0, text.find_first_not_of("0123456789."));
     };
-    const std::string_view above = numberAt(fraction);
-    const std::size_t line = source.find_first_not_of(' ', fraction + above.size());
-    if (line != source.npos && source[line] == '/')
-        refuseMixedNumber(source.substr(0, fraction), above, numberAt(line + 1),
+    const std::string_view above = numberIn(source.substr(fraction)),
+                           line = WithoutBlanksBefore(source.substr(fraction + above.size()));
+    if (line.starts_with('/'))
+        refuseMixedNumber(source.substr(0, fraction), above, numberIn(WithoutBlanksBefore(line.substr(1))),
                           characterCount(source.substr(0, fraction)));
 }
 
@@ -723,7 +694,7 @@ void refuseShortName(std::string_view source, std::size_t mark)
 void examineSource(std::string_view source)
 {
     for (std::size_t at = 0; at < source.size(); ++at) {
-        const std::size_t behind = behindQuoted(source, at);
+        const std::size_t behind = BehindText(source, at);
         if (behind > at)
             at = behind - 1;
         else if (source[at] == 'e' || source[at] == 'E')
@@ -769,15 +740,15 @@ std::vector<ExprRef> parseCalculation(std::string const& written, std::span<Expr
 {
     examineSource(written);
     const bool hasAlgebra = Kernel::running().algebra.isInstalled();
-    const std::string text = WithSquareBrackets(
-        WithIndices(WithRoots(hasAlgebra ? WithIntegralCalls(written) : written)), operands);
+    const std::string source =
+        WithSquareBrackets(WithRoots(hasAlgebra ? WithIntegralCalls(written) : written), operands);
     ParserOffsets offsets;
     SYLink* link = nullptr;
-    if (ParseTextToLink(text, ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
-        refuseRest(written, text, operands, int(offsets.first));
+    if (ParseTextToLink(WithIndices(source), ParseMode::Everything, &offsets, &link) != ParserStatus::Read)
+        refuseRest(written, source, operands, placeAsWritten(source, int(offsets.first)));
 
     const SYLinkHandle parsed(link);
-    const InputExpression input(text, operands);
+    const InputExpression input(source, operands);
     std::vector<ExprRef> expressions;
     while (SYReady(link)) {
         const ExprRef read = ReadExprFromLink(link);
@@ -802,12 +773,13 @@ std::vector<ExprRef> parse(std::string const& text, std::span<ExprRef const> ope
 
 ExprRef power(ExprRef base, ExprRef exponent)
 {
-    return MakeFunctionExpr(Symbol::Power, assigningNothing(base), assigningNothing(exponent));
+    return MakeFunctionExpr(Symbol::Power, assigningNothing(base.get()), assigningNothing(exponent.get()));
 }
 
 ExprRef divide(ExprRef dividend, ExprRef divisor)
 {
-    return MakeFunctionExpr(Symbol::Times, assigningNothing(dividend), power(divisor, MakeIntegerExpr(-1)));
+    return MakeFunctionExpr(Symbol::Times, assigningNothing(dividend.get()),
+                            power(divisor, MakeIntegerExpr(-1)));
 }
 
 bool isRow(ExprObject const* box)
@@ -832,33 +804,6 @@ bool isExpression(ExprObject const* boxes)
         if (parts->part(i)->isString() && std::string_view(parts->text(i)) == ",")
             return false;
     return true;
-}
-
-// The function of a row that begins with ∑ or ∏ and its limits, which take all that stands behind them there;
-// null for any other row.
-char const* seriesFunction(ExprObject const* row)
-{
-    ExprObject const* const parts = row->isCallOf("RowBox", 1) ? row->part(1) : nullptr;
-    if (!parts || !parts->isList() || parts->length() < 2)
-        return nullptr;
-    ExprObject const* const sign = parts->part(1);
-    if (!(sign->isCallOf("UnderoverscriptBox") || sign->isCallOf("SubsuperscriptBox")) ||
-        sign->length() < 3 || !sign->part(1)->isString())
-        return nullptr;
-    const std::u16string text = LinkTextToUnicode(sign->text(1));
-    return text == u"∑" ? "Sum" : text == u"∏" ? "Product" : nullptr;
-}
-
-ExprRef readSeries(ExprObject const* row)
-{
-    std::vector<ExprRef> parts = ArgumentsOf(row->part(1));
-    const ExprRef sign = parts.front();
-    const ExprRef first = ReadBoxes(sign->part(2));
-    if (!first->isCallOf("Set", 2) || !first->part(1)->isSymbol())
-        throw SyntaxFault{0, Told("Below the sign stands where it begins, such as n = 1.")};
-    parts.erase(parts.begin());
-    return MakeFunctionExpr(seriesFunction(row), ReadBoxes(MakeListExpr(std::span(parts)).get()),
-                            MakeListExpr(first->part(1), first->part(2), ReadBoxes(sign->part(3))));
 }
 
 // What the palettes and other programs have, and how the reader of text knows it.
@@ -983,6 +928,27 @@ std::string textOfToken(ExprObject const* token)
     return ToUTF8(text);
 }
 
+bool isLogarithm(ExprObject const* box)
+{
+    return box->isCallOf("SubscriptBox", 2) && box->part(1)->isString() &&
+           FunctionMeantBy(box->text(1)) == "Log";
+}
+
+// x₁ and x̄ as they are typed: x_1. Empty for boxes that are no names.
+std::string typedName(ExprObject const* box)
+{
+    if (!box->isCallOf("SubscriptBox", 2) || isLogarithm(box))
+        return box->isString() ? textOfToken(box) : ToUTF8(AccentedName(box));
+    std::string name = typedName(box->part(1)) + '_';
+    ExprObject const* const index = box->part(2);
+    for (ExprRef const& part :
+         index->isCallOf("RowBox", 1) ? ArgumentsOf(index->part(1)) : std::vector{ExprRef(index)}) {
+        const std::string token = typedName(part.get());
+        name += token == "," ? "_" : name.ends_with('_') ? token : ' ' + token;
+    }
+    return NameBefore(name) == name ? name : std::string();
+}
+
 bool isLineBreak(ExprObject const* box)
 {
     return box->isString() && textOfToken(box) == "\n";
@@ -1000,14 +966,6 @@ ExprObject const* firstToken(ExprObject const* box)
     while (box->isCallOf("FractionBox", 2) || box->isCallOf("SuperscriptBox", 2))
         box = box->part(1);
     return box->isString() ? box : nullptr;
-}
-
-// An integral from here to there.
-bool hasLimits(ExprObject const* box)
-{
-    return (box->isCallOf("SubsuperscriptBox", 3) || box->isCallOf("UnderoverscriptBox", 3)) &&
-           box->part(1)->isString() && LinkTextToUnicode(box->text(1)) == u"\u222B" &&
-           Kernel::running().algebra.isInstalled();
 }
 
 bool isPrimes(ExprObject const* box)
@@ -1033,9 +991,11 @@ public:
                 addDegree(token.substr(degreeSign.size()), characters);
             else
                 addToken(token, characters);
+        } else if (const std::string name = typedName(box); !name.empty()) {
+            addToken(name, lengthOf(box));
         } else if (IsDifferential(box)) {
-            addToken(std::string(differentialSign), 1);
-        } else if (hasLimits(box)) {
+            addToken(std::string(DifferentialSign), 1);
+        } else if (HasLimits(box, u"\u222B") && Kernel::running().algebra.isInstalled()) {
             addToken("\u222B {", 1);
             add(box->part(2));
             addToken(",", 0);
@@ -1043,7 +1003,7 @@ public:
             addToken("}", 0);
         } else if (box->hasHead("BoxData") && box->length() > 0 && box->part(1)->isList()) {
             addLines(box->part(1));
-        } else if (isRow(box) && !seriesFunction(box)) {
+        } else if (isRow(box)) {
             if (box->isList())
                 addParts(ArgumentsOf(box));
             else
@@ -1068,8 +1028,6 @@ public:
             if (ExprObject const* const token = firstToken(box))
                 examineBefore(textOfToken(token));
             addOperand(box, ReadBoxes);
-            if (seriesFunction(box))
-                letterOfSign = LetterBelow(box->part(1)->part(1));
         }
     }
 
@@ -1093,26 +1051,34 @@ public:
     }
 
 private:
+    static int lengthOf(ExprObject const* boxes)
+    {
+        return int(LinkTextToUnicode(PlainTextOfBoxes(boxes).c_str()).size());
+    }
+
     void addOperand(ExprObject const* boxes, ExprRef (*read)(ExprObject const*))
     {
-        const int start = length;
-        addToken(std::string(OperandPrefix) + std::to_string(operands.size()),
-                 int(LinkTextToUnicode(PlainTextOfBoxes(boxes).c_str()).size()));
-        const TextBefore before(text, operands);
+        auto& textBefore = Kernel::running().typedInput->textBefore;
+        const TypedInput::TextBefore here{text, textBefore};
+        const Temporarily before(textBefore, &here);
         try {
-            operands.push_back(read(boxes));
+            addValue(read(boxes), lengthOf(boxes));
         } catch (SyntaxFault& fault) {
-            fault.position += start;
+            fault.position += length;
             throw;
         }
+    }
+
+    void addValue(ExprRef value, int characters)
+    {
+        addToken(std::string(OperandPrefix) + std::to_string(operands.size()), characters);
+        operands.push_back(std::move(value));
     }
 
     // The (x) behind sin, f' or a name that only the text before it makes a function.
     bool mayGiveArguments(ExprObject const* box) const
     {
-        const char before = text.empty() ? ' ' : text.back();
-        const bool isBehindName = isInWord(before) || before == '\'' || (before & 0x80); // ψ
-        if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || !isBehindName)
+        if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || NameBefore(text).empty())
             return false;
         const std::vector<ExprRef> parts = ArgumentsOf(box->part(1));
         const auto isBracket = [](ExprRef const& part) {
@@ -1187,10 +1153,8 @@ private:
     {
         const std::string value(fraction.value);
         const bool isMixed = isWholeNumber(std::string_view(text).substr(text.rfind(' ') + 1));
-        if (!isMixed || !changeNumberBefore('+' + value, 1)) {
-            addToken(std::string(OperandPrefix) + std::to_string(operands.size()), 1);
-            operands.push_back(parse(value, {}).front());
-        }
+        if (!isMixed || !changeNumberBefore('+' + value, 1))
+            addValue(parse(value, {}).front(), 1);
         if (!name.empty())
             addToken(name, characters - 1);
     }
@@ -1209,16 +1173,14 @@ private:
     {
         const std::string number = text.substr(text.rfind(' ') + 1);
         const std::string_view before = std::string_view(text).substr(0, text.size() - number.size());
-        if (number.empty() || numberBefore(number, number.size()) != number ||
-            !numberBefore(before, before.size()).empty())
+        if (number.empty() || numberBefore(number) != number || !numberBefore(before).empty())
             return false;
         const Token last = tokens.back();
         tokens.pop_back();
         text.resize(before.size() - std::min<std::size_t>(before.size(), 1));
         textLength = last.place - int(!before.empty());
         length = last.start;
-        addToken(std::string(OperandPrefix) + std::to_string(operands.size()), last.length + characters);
-        operands.push_back(parse(number + rest, {}).front());
+        addValue(parse(number + rest, {}).front(), last.length + characters);
         return true;
     }
 
@@ -1232,7 +1194,7 @@ private:
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (fractionIn(token) && isWholeNumber(before)) ||
                (before == "0" && std::isalpha(static_cast<unsigned char>(token[0]))) ||
-               (beginsExponent(token) && !before.empty() && numberBefore(before, before.size()) == before);
+               (beginsExponent(token) && !before.empty() && numberBefore(before) == before);
     }
 
     // A line or an exponent may have taken the end of a number. What is refused without it is refused here:
@@ -1299,7 +1261,7 @@ ExprRef functionOfSlot(ExprRef value)
 // The base of a logarithm, or an index.
 ExprRef readIndexed(ExprObject const* box)
 {
-    if (box->part(1)->isString() && FunctionMeantBy(box->text(1)) == "Log")
+    if (isLogarithm(box))
         return functionOfSlot(MakeFunctionExpr("Log", ReadBoxes(box->part(2)),
                                                MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
     RowText name;
@@ -1361,11 +1323,6 @@ constexpr BoxReading boxReadings[] = {
          return power(ReadBoxes(box->part(1)), divide(MakeIntegerExpr(1), ReadBoxes(box->part(2))));
      }},
     {"SubscriptBox", 2, readIndexed},
-    {"OverscriptBox", 2,
-     [](ExprObject const* box) {
-         const ExprRef name = ReadAccentedName(box);
-         return name ? name : (refuse("OverscriptBox", {}), nullptr);
-     }},
     {"SubsuperscriptBox", 3,
      [](ExprObject const* box) { return power(readIndexed(box), ReadBoxes(box->part(3))); }},
     {"GridBox", 1, [](ExprObject const* box) { return readGrid(box->part(1)); }},
@@ -1409,6 +1366,21 @@ bool IsFunctionPattern(ExprObject const* target)
     return std::ranges::all_of(ArgumentsOf(target), isParameter);
 }
 
+// Its tokens, with brackets around what stands in a box of its own: the f(x) of √(f(x)) = 3 begins no line.
+static std::string tokensIn(ExprObject const* boxes)
+{
+    if (const std::string name = typedName(boxes); boxes->isAtom() || !name.empty())
+        return name + ' ';
+    std::string text;
+    for (ExprRef const& part : ArgumentsOf(boxes)) {
+        const std::string tokens = tokensIn(part.get());
+        if (text.ends_with("_ ") && IsASCIIDigit(char16_t(tokens[0]))) // x_ and 1
+            text.pop_back();
+        text += isRow(boxes) ? tokens : "( " + tokens + ") ";
+    }
+    return text;
+}
+
 static std::vector<ExprRef> readRow(ExprObject const* boxes)
 {
     RowText row;
@@ -1441,28 +1413,18 @@ static void findLettersAlone(ExprObject const* input, std::set<std::string, std:
         findLettersAlone(input->part(i), letters);
 }
 
-// Its tokens, with brackets around what stands in a box of its own: the f(x) of √(f(x)) = 3 begins no line.
-static std::string tokensIn(ExprObject const* boxes)
-{
-    if (boxes->isAtom())
-        return boxes->isString() ? textOfToken(boxes) + ' ' : std::string();
-    std::string text;
-    for (ExprRef const& part : ArgumentsOf(boxes))
-        text += isRow(boxes) ? tokensIn(part.get()) : "( " + tokensIn(part.get()) + ") ";
-    return text;
-}
-
 std::vector<ExprRef> ReadInput(ExprObject const* input)
 {
-    const Temporarily typed(Kernel::running().typedInput, tokensIn(input));
-    std::vector<ExprRef> expressions = readRow(input);
+    TypedInput typed(tokensIn(input));
+    const Temporarily whole(Kernel::running().typedInput, &typed);
+    std::vector<ExprRef> expressions = readRow(input), again;
     for (std::size_t i = 0; i < expressions.size(); ++i) {
         std::set<std::string, std::less<>> letters;
         findLettersAlone(expressions[i].get(), letters);
-        if (!letters.empty()) {
-            const Temporarily alone(Kernel::running().lettersAlone, letters);
-            expressions[i] = readRow(input).at(i);
-        }
+        if (!letters.empty() && letters != std::exchange(typed.lettersAlone, letters))
+            again = readRow(input);
+        if (!letters.empty())
+            expressions[i] = again.at(i);
     }
     if (std::ranges::any_of(expressions, hasEmptyPlace, &ExprRef::get))
         throw SyntaxFault{int(LinkTextToUnicode(PlainTextOfBoxes(input).c_str()).find_first_of(emptyPlaces)),
@@ -1472,9 +1434,12 @@ std::vector<ExprRef> ReadInput(ExprObject const* input)
 
 ExprRef ReadBoxes(ExprObject const* boxes)
 {
-    if (seriesFunction(boxes))
-        return readSeries(boxes);
-    if (boxes->isString() || isRow(boxes)) {
+    if (!Kernel::running().typedInput) {
+        TypedInput typed(tokensIn(boxes));
+        const Temporarily whole(Kernel::running().typedInput, &typed);
+        return ReadBoxes(boxes);
+    }
+    if (isRow(boxes) || boxes->isString() || !typedName(boxes).empty()) {
         std::vector<ExprRef> expressions = readRow(boxes);
         if (expressions.empty())
             return Symbol::Null;

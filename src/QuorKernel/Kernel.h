@@ -1,5 +1,5 @@
-// The stand-in kernel: speaks the packets of the front end, and evaluates what a calculator can. It is no
-// algebra system, and says so when asked for more.
+// The stand-in kernel: speaks the packets of the front end, and evaluates what a calculator can. What is
+// exact or has letters it asks the algebra, and where that is not installed it says so.
 #pragma once
 
 #include "Expressions/ExprObject.h"
@@ -28,6 +28,7 @@ class TimeLimit;
 
 class HeldReports;
 class LetterUses;
+class TypedInput;
 
 class Kernel
 {
@@ -103,10 +104,7 @@ public:
     std::set<std::string, std::less<>> writtenFactors; // those before a *
     // By which functions were said to be constant: A after P(A) = 0.3.
     std::map<std::string, std::string> lettersOfConstants;
-    // That are functions, too, and stand without brackets in what is being read: N (1 - N/K) calls nothing.
-    std::set<std::string, std::less<>> lettersAlone;
-    // All of that, whatever boxes it stands in: the θ'(t) of a fraction makes a function of each θ(t).
-    std::string typedInput;
+    TypedInput* typedInput = nullptr; // that is being read
     ExprRef resultForm;
     Language language = Language::English; // of messages
     bool hasSentNames = false;             // the front end knows the functions of this kernel

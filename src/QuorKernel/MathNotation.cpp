@@ -104,6 +104,12 @@ bool isLimit(ExprObject const* box)
            isToken(box->part(1), u"lim");
 }
 
+// Of ∑ and ∏ with their limits; null for any other box.
+char const* seriesFunction(ExprObject const* box)
+{
+    return HasLimits(box, u"\u2211") ? "Sum" : HasLimits(box, u"\u220F") ? "Product" : nullptr;
+}
+
 bool isSignOfIntegral(ExprObject const* box)
 {
     return IsDifferential(box) || isToken(box, u"\u2146");
@@ -196,6 +202,20 @@ std::vector<ExprRef> readPlaceOfLimit(ExprObject const* below)
     return {place, MakeRuleExpr(MakeSymbolExpr("Direction"), MakeStringExpr(side))};
 }
 
+ExprRef readRangeOfSeries(ExprObject const* sign)
+{
+    const ExprRef first = ReadBoxes(sign->part(2));
+    if (!first->isCallOf("Set", 2) || !first->part(1)->isSymbol())
+        throw SyntaxFault{0, Told("Below the sign stands where it begins, such as n = 1.")};
+    return MakeListExpr(first->part(1), first->part(2), ReadBoxes(sign->part(3)));
+}
+
+}
+
+bool HasLimits(ExprObject const* box, std::u16string_view sign)
+{
+    return (box->hasHead("UnderoverscriptBox") || box->hasHead("SubsuperscriptBox")) && box->length() > 2 &&
+           isToken(box->part(1), sign);
 }
 
 std::size_t CountOfNotation(std::span<ExprRef const> boxes)
@@ -211,8 +231,8 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
         });
         return close == boxes.end() ? 1 : std::size_t(close - boxes.begin()) + 1;
     }
-    const bool takesProduct =
-        isLimit(first) || (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());
+    const bool takesProduct = isLimit(first) || seriesFunction(first) ||
+                              (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());
     if (!takesProduct || boxes.size() < 2)
         return 1;
     return countToEndOfProduct(boxes);
@@ -220,9 +240,7 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
 
 std::u16string LetterBelow(ExprObject const* sign)
 {
-    const bool hasLetter =
-        isLimit(sign) || sign->isCallOf("UnderoverscriptBox", 3) || sign->isCallOf("SubsuperscriptBox", 3);
-    const ExprRef first = hasLetter ? partsOf(sign->part(2)).front() : nullptr;
+    const ExprRef first = isLimit(sign) || seriesFunction(sign) ? partsOf(sign->part(2)).front() : nullptr;
     return first && first->isString() ? LinkTextToUnicode(first->text()) : std::u16string();
 }
 
@@ -248,6 +266,8 @@ ExprRef ReadNotation(ExprObject const* boxes)
     if (Enclosure const* const enclosure = enclosureOf(parts.front().get()))
         return readEnclosed(*enclosure, behind.first(behind.size() - 1));
     const ExprRef function = readParts(behind);
+    if (char const* const series = seriesFunction(parts.front().get()))
+        return MakeFunctionExpr(series, function, readRangeOfSeries(parts.front().get()));
     if (!isLimit(parts.front().get()))
         return derivativeOf(function, derivativeIn(parts.front().get()).variable);
     std::vector<ExprRef> arguments = readPlaceOfLimit(parts.front()->part(2));
@@ -255,13 +275,13 @@ ExprRef ReadNotation(ExprObject const* boxes)
     return MakeFunctionExpr(MakeSymbolExpr("Limit"), std::span(arguments));
 }
 
-ExprRef ReadAccentedName(ExprObject const* box)
+std::u16string AccentedName(ExprObject const* box)
 {
     for (Accent const& accent : accents)
-        if (box->part(1)->isString() && isToken(box->part(2), accent.above))
-            return SymbolOfInput(UnicodeToLinkText(LinkTextToUnicode(box->text(1)) + accent.mark).c_str(),
-                                 Kernel::running().currentContext);
-    return nullptr;
+        if (box->isCallOf("OverscriptBox", 2) && box->part(1)->isString() &&
+            isToken(box->part(2), accent.above))
+            return LinkTextToUnicode(box->text(1)) + accent.mark;
+    return {};
 }
 
 ExprRef MakeAccentedName(std::string_view name)
@@ -296,9 +316,7 @@ bool IsDifferential(ExprObject const* box)
 // With its limits or without.
 static bool beginsIntegral(ExprRef const& box)
 {
-    return isToken(box.get(), u"\u222B") ||
-           ((box->hasHead("SubsuperscriptBox") || box->hasHead("UnderoverscriptBox")) && box->length() > 0 &&
-            isToken(box->part(1), u"\u222B"));
+    return isToken(box.get(), u"\u222B") || HasLimits(box.get(), u"\u222B");
 }
 
 // The letters of dx, as it is typed.

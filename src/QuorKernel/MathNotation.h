@@ -13,6 +13,8 @@
 // How many boxes at the start of these are read together: |x|, 3 ± 1, a brace with its cases, or lim and d/dx
 // with the product behind them.
 std::size_t CountOfNotation(std::span<ExprRef const> boxes);
+// Whether it is this sign, such as ∑ or ∫, with its limits.
+bool HasLimits(ExprObject const* box, std::u16string_view sign);
 // The letter of a limit or of ∑ and ∏, which stands below the sign; empty for any other box.
 std::u16string LetterBelow(ExprObject const* sign);
 // Whether the letter stands in these boxes, other than behind such a sign of its own.
@@ -20,8 +22,8 @@ bool HoldsFreeLetter(ExprObject const* box, std::u16string_view letter);
 // What such a list of boxes means.
 ExprRef ReadNotation(ExprObject const* boxes);
 
-// x̄ and v⃗ are names; null for any other box with something above it, and for a name without a mark.
-ExprRef ReadAccentedName(ExprObject const* box);
+// x̄ and v⃗ are names; empty for any other box, and null for a name without a mark.
+std::u16string AccentedName(ExprObject const* box);
 ExprRef MakeAccentedName(std::string_view name);
 
 // Of dy/dx and its kin; null for any other fraction.

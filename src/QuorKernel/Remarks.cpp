@@ -535,11 +535,8 @@ std::string TextOnUnknownFunction(std::string_view name)
     for (const std::string_view known : FunctionNames())
         if (known.size() > 2 && AreAlikeNames(known, name)) {
             const bool isSmall = std::islower(static_cast<unsigned char>(name[0]));
-            std::string meant(known);
-            if (isSmall)
-                std::ranges::transform(meant, meant.begin(),
-                                       [](unsigned char c) { return char(std::tolower(c)); });
-            return Told("There is no function {1}.", {name}) + ' ' + Told("{1} is one.", {meant});
+            return Told("There is no function {1}.", {name}) + ' ' +
+                   Told("{1} is one.", {isSmall ? InSmallLetters(known) : std::string(known)});
         }
     return Told("{1} is not defined. Where a cell defines it, evaluate that first, or all of them by "
                 "Evaluation | Evaluate Notebook.",

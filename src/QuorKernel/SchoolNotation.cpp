@@ -13,18 +13,16 @@
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
-#include "QuorKernel/Sentences.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
 #include <cctype>
 #include <charconv>
+#include <ranges>
 #include <vector>
 
 namespace {
-
-constexpr std::string_view IndexedName = "Subscript[";
-constexpr std::string_view integralSign = "\u222B", differentialSign = "\u2146";
 
 struct OtherName
 {
@@ -129,8 +127,8 @@ std::size_t startOfName(std::string_view source, std::size_t end)
     return end;
 }
 
-// An index is a number or a word: v_0t is a product, as in what is typed.
-std::size_t endOfIndex(std::string_view source, std::size_t start)
+// Of a number or a word.
+std::size_t endOfWord(std::string_view source, std::size_t start)
 {
     if (start < source.size() && std::isdigit(static_cast<unsigned char>(source[start])))
         return std::min(source.find_first_not_of("0123456789", start), source.size());
@@ -145,92 +143,66 @@ std::size_t endOfIndex(std::string_view source, std::size_t start)
     return end;
 }
 
-std::string inSmallLetters(std::string_view name)
+// With each index, which is a number or a word: v_0t is a product, and a_1_2 has two.
+std::size_t endOfName(std::string_view source, std::size_t start)
 {
-    std::string small(name);
-    for (char& letter : small)
-        letter = char(std::tolower(static_cast<unsigned char>(letter)));
-    return small;
+    std::size_t end = endOfWord(source, start);
+    while (end > start && source.substr(end).starts_with('_') && endOfWord(source, end + 1) > end + 1)
+        end = endOfWord(source, end + 1);
+    return end;
 }
 
-// Behind strings and comments.
-std::size_t behindText(std::string_view source, std::size_t at)
+// Whether it stands there as a name, and not in another one.
+bool isNameAt(std::string_view source, std::size_t at, std::string_view name)
 {
-    const std::string_view end = source[at] == '"' ? "\"" : source.substr(at).starts_with("(*") ? "*)" : "";
-    if (end.empty())
-        return at;
-    for (at += end.size(); at < source.size() && !source.substr(at).starts_with(end); ++at)
-        at += source[at] == '\\';
-    return std::min(at + end.size(), source.size());
-}
-
-// The name that ends there, also before blanks and the primes of a derivative.
-std::string_view nameBefore(std::string_view source, std::size_t end)
-{
-    const std::size_t last = end == 0 ? source.npos : source.find_last_not_of(" '", end - 1);
-    if (last == source.npos)
-        return {};
-    std::size_t start = startOfName(source, last + 1);
-    while (start <= last && std::isdigit(static_cast<unsigned char>(source[start])))
-        ++start; // 3sin(x)
-    return source.substr(start, last + 1 - start);
-}
-
-// f_1 as it stands in a text; empty where none ends there.
-std::string_view indexedNameBefore(std::string_view source)
-{
-    const std::size_t start = source.rfind(IndexedName);
-    const std::size_t end = start == source.npos ? start : source.find(']', start);
-    return end == source.npos || end != source.find_last_not_of(" '") ? std::string_view()
-                                                                      : source.substr(start, end + 1 - start);
+    const std::size_t end = at + name.size();
+    return endOfName(source, at) == end && NameBefore(source.substr(0, end)) == name;
 }
 
 bool beginsLine(std::string_view source, std::size_t at)
 {
-    const std::size_t before = at == 0 ? source.npos : source.find_last_not_of(' ', at - 1);
+    const std::size_t before = source.substr(0, at).find_last_not_of(' ');
     return before == source.npos || source[before] == ';' || source[before] == '\n';
 }
 
-// Names with commas between them, also with an index: x_1.
 bool areNames(std::string_view source)
 {
-    std::string names(source);
-    for (std::size_t at; (at = names.find(IndexedName)) != names.npos;) {
-        names.erase(std::min(names.find(']', at), names.size() - 1), 1);
-        names.erase(at, IndexedName.size());
-    }
-    return std::ranges::all_of(names,
+    return std::ranges::all_of(source,
                                [](char c) { return isInName(c) || c == ',' || c == ' ' || (c & 0x80); });
+}
+
+bool beginsWithEqualSign(std::string_view source)
+{
+    return source.starts_with('=') && !source.starts_with("==");
 }
 
 // f(x) = … and f(x, y) := … at the beginning of a line.
 bool definesFunction(std::string_view source, std::size_t name, std::size_t bracket)
 {
-    const std::size_t close = source.find(source[bracket] == '[' ? ']' : ')', bracket);
-    const std::size_t sign = close == source.npos ? close : source.find_first_not_of(' ', close + 1);
-    if (!beginsLine(source, name) || sign == source.npos)
+    const std::size_t close = source[bracket] == '('   ? source.find(')', bracket)
+                              : source[bracket] == '[' ? source.find(']', bracket)
+                                                       : source.npos;
+    if (close == source.npos || !beginsLine(source, name))
         return false;
-    const std::string_view inside = source.substr(bracket + 1, close - bracket - 1),
-                           rest = source.substr(sign);
-    return areNames(inside) && (rest.starts_with(":=") || (rest.starts_with('=') && !rest.starts_with("==")));
+    const std::string_view rest = WithoutBlanksBefore(source.substr(close + 1));
+    return areNames(source.substr(bracket + 1, close - bracket - 1)) &&
+           (rest.starts_with(":=") || beginsWithEqualSign(rest));
 }
 
 // mean = … at the beginning of a line.
 bool givesValue(std::string_view name, std::string_view source)
 {
-    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
-        const std::size_t sign = source.find_first_not_of(' ', at + name.size());
-        const std::string_view rest = sign == source.npos ? std::string_view() : source.substr(sign);
-        if (beginsLine(source, at) && rest.starts_with('=') && !rest.starts_with("=="))
+    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1))
+        if (beginsLine(source, at) &&
+            beginsWithEqualSign(WithoutBlanksBefore(source.substr(at + name.size()))))
             return true;
-    }
     return false;
 }
 
 // What ends a text as the beginning of a calculation, behind those that are complete.
 std::size_t startOfLast(std::string_view source)
 {
-    return source.find_last_of(";\n") + 1;
+    return std::max(source.rfind(';') + 1, source.rfind('\n') + 1);
 }
 
 bool gaveValue(std::string_view name, std::string_view before)
@@ -243,21 +215,17 @@ bool isGivingValue(std::string_view name, std::string_view before)
     return givesValue(name, before.substr(startOfLast(before)));
 }
 
-// In f(N) = N (N - 1) and f[N_] := N (N - 1) it stands for what f is given, and so for f_1, whose index is
-// part of its name.
+// In f(N) = N (N - 1) and f[N_] := N (N - 1) it stands for what f is given.
 bool isParameter(std::string_view name, std::string_view before)
 {
     const std::string_view last = before.substr(startOfLast(before));
-    const std::size_t start = last.find_first_not_of(' '),
-                      inName = last.find(IndexedName) == start ? last.find(']', start) : start,
-                      bracket = last.find_first_of("([", inName);
+    const std::size_t start = last.find_first_not_of(' '), bracket = last.find_first_of("([", start);
     if (bracket == last.npos || !definesFunction(last, start, bracket))
         return false;
     const std::string_view given = last.substr(0, last.find_first_of(")]", bracket));
     for (std::size_t at = given.find(name, bracket); at != given.npos; at = given.find(name, at + 1)) {
-        const std::size_t end = at + name.size();
-        const std::string_view rest = given.substr(end, given.find_first_of(", ", end) - end);
-        if (startOfName(given, end) == at && (rest.empty() || rest == "_"))
+        const std::string_view rest = given.substr(at + name.size());
+        if (isNameAt(given, at, name) && (rest.empty() || rest.find_first_of(", _") == 0))
             return true;
     }
     return false;
@@ -268,14 +236,14 @@ bool isSought(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find("olve"); at != source.npos; at = source.find("olve", at + 1)) {
         std::size_t next = source.find_first_of("([", at);
-        if (next == source.npos || FunctionMeantBy(nameBefore(source, next)) != "DSolve")
+        const std::string_view function = NameBefore(source.substr(0, next));
+        if (next == source.npos || function.empty() || FunctionMeantBy(function) != "DSolve")
             continue;
         std::string open;
         for (int argument = 1; ++next < source.size();) {
             const char sign = source[next];
-            const bool isHere = argument == 2 && (open.empty() || open == "{") &&
-                                source.substr(next).starts_with(name) && startOfName(source, next) == next;
-            if (isHere && !isInName(source.substr(next + name.size(), 1)))
+            if (argument == 2 && (open.empty() || open == "{") && source.substr(next).starts_with(name) &&
+                isNameAt(source, next, name))
                 return true;
             if (sign == '(' || sign == '[' || sign == '{')
                 open += sign;
@@ -300,20 +268,16 @@ bool isCalledIn(ExprObject const* part, ExprRef const& function)
            std::ranges::any_of(ArgumentsOf(part), calls);
 }
 
-// In what the text takes up: y[t] = … after sol = dsolve(y' = y, y, t), for y(t) /. sol and y(t) /. %.
-bool isCalledInResults(std::string_view name, std::string_view source)
+// What the text takes up: y[t] = … after sol = dsolve(y' = y, y, t), for y(t) /. sol and y(t) /. %.
+std::vector<ExprRef> resultsIn(std::string_view source)
 {
     Kernel& kernel = Kernel::running();
-    const ExprRef function = SymbolOfInput(UnicodeToLinkText(FromUTF8(name)), kernel.currentContext);
-    const auto calls = [&function](ExprRef const& result) {
-        return result && isCalledIn(result.get(), function);
-    };
+    std::vector<ExprRef> results;
     for (std::size_t at = source.find('%'), end; at != source.npos; at = source.find('%', end)) {
         end = std::min(source.find_first_not_of('%', at), source.size());
         int number = -int(end - at);
         std::from_chars(source.data() + end, source.data() + source.size(), number);
-        if (calls(kernel.findOutput(number)))
-            return true;
+        results.push_back(kernel.findOutput(number));
     }
     for (std::size_t end = source.size(); end > 0; --end) {
         const std::size_t start = startOfName(source, end);
@@ -321,11 +285,12 @@ bool isCalledInResults(std::string_view name, std::string_view source)
             continue;
         const SymbolValues::Value value =
             kernel.values.get(SymbolOfInput(source.substr(start, end - start), kernel.currentContext).get());
-        if (!value.isData && !value.isFunction() && calls(value.expression))
-            return true;
+        if (!value.isData && !value.isFunction())
+            results.push_back(value.expression);
         end = start + 1;
     }
-    return false;
+    std::erase(results, nullptr);
+    return results;
 }
 
 // Whoever writes y' or looks for y by dsolve says that y is a function, and whoever writes f[x_] or f(x) = …
@@ -334,14 +299,11 @@ bool isMadeFunction(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
         const std::size_t next = source.find_first_not_of(' ', at + name.size());
-        if (next == source.npos || startOfName(source, at) < at)
-            continue;
-        const std::string_view inside = source.substr(next, source.find(']', next) - next);
-        if (source[next] == '\'' || (source[next] == '(' && definesFunction(source, at, next)) ||
-            (source[next] == '[' && inside.find('_') != inside.npos))
+        if (next != source.npos && isNameAt(source, at, name) &&
+            (source[next] == '\'' || definesFunction(source, at, next)))
             return true;
     }
-    return isSought(name, source) || isCalledInResults(name, source);
+    return isSought(name, source);
 }
 
 // What shows something is called as well, as Disk({0, 0}) in a figure. So is the algebra where it is missing:
@@ -360,20 +322,6 @@ ExprRef symbolRead(ExprObject const* part)
                             : ExprRef(part);
 }
 
-// What stands for itself in the text of a row: a box, or a name with an index that was typed. Null for
-// others.
-ExprRef operandNamed(std::string_view name, std::span<ExprRef const> operands)
-{
-    if (name.starts_with(IndexedName)) {
-        const ExprRef indexed = ParseStringToExpr(name);
-        return indexed ? ExprMapParts(indexed.get(), symbolRead) : nullptr;
-    }
-    std::size_t index = operands.size();
-    if (name.starts_with(OperandPrefix))
-        std::from_chars(name.data() + OperandPrefix.size(), name.data() + name.size(), index);
-    return index < operands.size() ? operands[index] : nullptr;
-}
-
 // Of sin², and of ẋ and f₁ where somebody has made functions of them.
 bool isFunction(ExprObject const* operand)
 {
@@ -382,11 +330,14 @@ bool isFunction(ExprObject const* operand)
            (name && Kernel::running().values.get(name.get()).isFunction());
 }
 
-// Whether the text around a call says that of its name.
+// Whether the text before a call says that of its name.
 bool isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_view name,
             std::string_view before)
 {
-    return isSaidIn(name, before) || TextBefore::isSaid(isSaidIn, name);
+    for (auto const* row = Kernel::running().typedInput->textBefore; row; row = row->outer)
+        if (isSaidIn(name, row->text))
+            return true;
+    return isSaidIn(name, before);
 }
 
 // What stands behind the open bracket, as far as the text goes.
@@ -420,7 +371,7 @@ bool isNeedless(std::string_view source)
         return false;
     std::string_view inside = insideOpenBracket(source);
     const std::string_view behind =
-        source.substr(std::min(source.size(), source.find_first_not_of(' ', inside.size() + 1)));
+        WithoutBlanksBefore(source.substr(std::min(inside.size() + 1, source.size())));
     const bool isRaised = behind.starts_with('^') || behind.starts_with(RaisingSign);
     const bool isNumber = behind.find_first_not_of("^ ") == behind.find_first_of("0123456789");
     inside = inside.substr(0, inside.find_last_not_of(' ') + 1);
@@ -432,9 +383,8 @@ bool isNeedless(std::string_view source)
 bool isGivenItself(std::string_view name, std::string_view inside)
 {
     for (std::size_t at = inside.find(name); at != inside.npos; at = inside.find(name, at + 1)) {
-        const std::size_t end = at + name.size(), next = inside.find_first_not_of(' ', end);
-        if (startOfName(inside, end) == at && (end == inside.size() || !isInName(inside[end])) &&
-            (next == inside.npos || (inside[next] != '(' && inside[next] != '[')))
+        const std::string_view rest = WithoutBlanksBefore(inside.substr(at + name.size()));
+        if (isNameAt(inside, at, name) && !rest.starts_with('(') && !rest.starts_with('['))
             return true;
     }
     return false;
@@ -445,28 +395,29 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
 {
     if (name.empty())
         return {};
-    if (const ExprRef operand = operandNamed(name, operands)) {
-        const bool isCalled = isFunction(operand.get()) || isMadeFunction(name, source) ||
-                              TextBefore(source, operands).makesFunction(operand.get());
+    TypedInput& input = *Kernel::running().typedInput;
+    if (const ExprRef operand = OperandNamed(name, operands)) {
+        // Boxes have their names in this text alone.
+        const bool isCalled =
+            isFunction(operand.get()) || isMadeFunction(name, source) || input.makesFunction(name);
         return isCalled ? std::string(name) : std::string();
     }
     if (isGivenItself(name, insideOpenBracket(source.substr(bracket + 1))))
         return {};
     const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = FunctionMeantBy(symbol);
     if (function.empty())
-        return IsMadeFunction(name, source) ? std::string(name) : std::string();
+        return input.makesFunction(name) ? std::string(name) : std::string();
     const std::string_view before = source.substr(0, bracket);
     const bool lacksSecond = (name == "D" || function == "Beta") &&
                              !mayHold(",", source.substr(bracket + 1)) &&
-                             !IsMadeFunction(name, source); // D (1 + g) and beta (1 - s)
-    const bool isLetter = lacksSecond || Kernel::running().lettersAlone.contains(name);
+                             !input.makesFunction(name); // D (1 + g) and beta (1 - s)
+    const bool isLetter = lacksSecond || input.lettersAlone.contains(name);
     if (isLetter || isSaid(gaveValue, name, before) || IsParameter(name, before)) // gamma = 10; gamma(1 + n)
         return {};
     // After mean = mean(d) the name would be a factor, and the same input another product each time.
     if (isSaid(isGivingValue, name, before))
-        throw SyntaxFault{
-            int(FromUTF8(before.substr(0, before.rfind(name))).size()),
-            Told("{1} is a function already. Choose another name, such as {2}.", {symbol, symbol + '1'})};
+        throw SyntaxFault{int(FromUTF8(before.substr(0, before.rfind(name))).size()),
+                          TextOnNameInUse(symbol)};
     return function == symbol ? std::string(name) : function;
 }
 
@@ -486,50 +437,31 @@ constexpr RangedFunction rangedFunctions[] = {
 
 }
 
-bool TextBefore::isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_view name)
+// By their names in small letters: sin, solve, stdev.
+static std::map<std::string, std::string_view> const& functionsAtSchool()
 {
-    for (TextBefore const* each = innermost; each; each = each->outer)
-        if (isSaidIn(name, each->text))
-            return true;
-    return false;
-}
-
-bool TextBefore::makesFunction(ExprObject const* operand)
-{
-    for (TextBefore const* each = innermost; each; each = each->outer) {
-        const std::string_view text = each->text;
-        for (std::size_t at = text.find(OperandPrefix); at != text.npos;
-             at = text.find(OperandPrefix, at + 1)) {
-            std::size_t index = each->operands.size();
-            char const* const end =
-                std::from_chars(text.data() + at + OperandPrefix.size(), text.data() + text.size(), index)
-                    .ptr;
-            const std::size_t next = text.find_first_not_of(' ', std::size_t(end - text.data()));
-            if (index < each->operands.size() && each->operands[index] == operand && next != text.npos &&
-                text[next] == '(' && definesFunction(text, at, next))
-                return true;
-        }
-    }
-    return false;
+    static const auto functions = [] {
+        std::map<std::string, std::string_view> all;
+        const std::span<OtherName const> tables[] = {bookNames, otherNames};
+        for (auto const& table : tables)
+            for (auto const& [written, function] : table)
+                if (isKnownFunction(function))
+                    all.emplace(written, function);
+        for (auto const& names : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
+            for (const std::string_view name : names)
+                if (name.size() > 1)
+                    all.emplace(InSmallLetters(name), name);
+        return all;
+    }();
+    return functions;
 }
 
 static std::string functionNamed(std::string_view written)
 {
     if (isKnownFunction(written))
         return std::string(written);
-    if (written.size() < 2)
-        return {};
-    const std::string small = inSmallLetters(written);
-    const std::span<OtherName const> tables[] = {bookNames, otherNames};
-    for (auto const& table : tables)
-        if (const auto other = std::ranges::find(table, small, &OtherName::written);
-            other != table.end() && isKnownFunction(other->function))
-            return std::string(other->function);
-    for (auto const& names : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
-        for (const std::string_view name : names)
-            if (inSmallLetters(name) == small)
-                return std::string(name);
-    return {};
+    const auto function = functionsAtSchool().find(InSmallLetters(written));
+    return function == functionsAtSchool().end() ? std::string() : std::string(function->second);
 }
 
 std::string FunctionMeantBy(std::string_view written)
@@ -552,10 +484,16 @@ bool IsFactorByItsValue(std::string_view written)
     return FunctionMeantBy(written).empty() && !functionNamed(written).empty();
 }
 
-bool IsMadeFunction(std::string_view name, std::string_view source)
+bool TypedInput::makesFunction(std::string_view name)
 {
-    return isMadeFunction(name, source) || TextBefore::isSaid(isMadeFunction, name) ||
-           isMadeFunction(name, Kernel::running().typedInput);
+    const auto [function, isNew] = functions.try_emplace(std::string(name));
+    if (!isNew)
+        return function->second;
+    if (!results)
+        results = resultsIn(text);
+    const ExprRef symbol = SymbolOfInput(UnicodeToLinkText(FromUTF8(name)), Kernel::running().currentContext);
+    const auto calls = [&symbol](ExprRef const& result) { return isCalledIn(result.get(), symbol); };
+    return function->second = isMadeFunction(name, text) || std::ranges::any_of(*results, calls);
 }
 
 bool IsParameter(std::string_view name, std::string_view before)
@@ -565,17 +503,8 @@ bool IsParameter(std::string_view name, std::string_view before)
 
 std::vector<std::string> NamesAtSchool()
 {
-    std::vector<std::string> names;
-    for (auto const& known : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
-        for (const std::string_view name : known)
-            if (name.size() > 1)
-                names.push_back(inSmallLetters(name));
-    const std::span<OtherName const> tables[] = {bookNames, otherNames};
-    for (auto const& table : tables)
-        for (OtherName const& other : table)
-            if (isKnownFunction(other.function))
-                names.emplace_back(other.written);
-    return names;
+    const auto names = std::views::keys(functionsAtSchool());
+    return {names.begin(), names.end()};
 }
 
 std::string_view NameInBooks(std::string_view function)
@@ -599,27 +528,20 @@ static bool isPointOfProduct(std::string_view source, std::size_t at)
 std::string WithIndices(std::string_view source)
 {
     std::string result;
-    std::size_t endOfPatterns = 0;
-    for (std::size_t at = 0; at < source.size(); ++at) {
-        if (source[at] == '[' && definesFunction(source, startOfName(source, at), at))
-            endOfPatterns = source.find(']', at);
-        const std::size_t behind = behindText(source, at), next = at + 1;
-        const std::string_view name = source[at] == '_' ? nameBefore(source, at) : std::string_view();
-        const std::size_t end = name.empty() ? next : endOfIndex(source, next);
-        const bool isIndex = end > next && result.ends_with(name) &&
-                             (at > endOfPatterns || !std::isupper(static_cast<unsigned char>(source[next])));
-        if (behind > at) {
-            result += source.substr(at, behind - at);
-            at = behind - 1;
+    for (std::size_t at = 0, end = 0; at < source.size(); at = end) {
+        end = std::max(BehindText(source, at), at + 1);
+        const std::string_view name =
+            source[at] == '_' ? NameBefore(source.substr(0, at)) : std::string_view();
+        if (!name.empty() && result.ends_with(name) && endOfName(source, at + 1) > at + 1) {
+            end = endOfName(source, at + 1);
+            std::string indices(source.substr(at, end - at));
+            std::ranges::replace(indices, '_', ',');
+            result.insert(result.size() - name.size(), "Subscript[");
+            result += indices + ']';
         } else if (isPointOfProduct(source, at)) {
             result += " * DotOperator * ";
-        } else if (isIndex) {
-            result.replace(result.size() - name.size(), name.size(),
-                           std::string(IndexedName) + std::string(name) + "," +
-                               std::string(source.substr(next, end - next)) + "]");
-            at = end - 1;
         } else {
-            result += source[at];
+            result += source.substr(at, end - at);
         }
     }
     return result;
@@ -633,10 +555,10 @@ std::string WithRoots(std::string_view source)
     };
     std::string result;
     for (std::size_t at = 0, next = 0; at < source.size(); at = next) {
-        next = std::max(behindText(source, at), at + 1);
+        next = std::max(BehindText(source, at), at + 1);
         const std::size_t start = source.substr(at).starts_with(sign) ? skip(" ", at + sign.size()) : at;
         const std::size_t endOfNumber = skip("0123456789.", start);
-        const std::size_t end = endOfNumber > start ? endOfNumber : endOfIndex(source, start);
+        const std::size_t end = endOfNumber > start ? endOfNumber : endOfName(source, start);
         const std::size_t behind = skip(" ", end);
         const std::string_view others =
             endOfNumber > start ? "^" : "^([_"; // √x^2 and √f(x) can mean two things
@@ -658,7 +580,7 @@ std::string WithRoots(std::string_view source)
 static std::size_t findExponent(std::string_view source)
 {
     const auto skipBlanks = [source](std::size_t end) {
-        return end == 0 ? 0 : source.find_last_not_of(' ', end - 1) + 1;
+        return source.substr(0, end).find_last_not_of(' ') + 1;
     };
     const std::size_t end = skipBlanks(source.size());
     std::size_t start = end;
@@ -669,8 +591,7 @@ static std::size_t findExponent(std::string_view source)
             depth += (source[start] == ')') - (source[start] == '(');
         } while (depth > 0 && start > 0);
     } else {
-        while (start > 0 && isInName(source[start - 1]))
-            --start;
+        start = startOfName(source, end);
     }
     if (start == end || !FunctionMeantBy(source.substr(start, end - start)).empty())
         return source.npos;
@@ -686,8 +607,10 @@ static std::size_t findExponent(std::string_view source)
 static std::string takePower(std::string& source)
 {
     const std::size_t exponent = findExponent(source);
-    const std::size_t sign = exponent == source.npos ? exponent : source.rfind('^', exponent);
-    const std::string_view name = sign == source.npos ? std::string_view() : nameBefore(source, sign);
+    if (exponent == source.npos)
+        return {};
+    const std::size_t sign = source.rfind('^', exponent);
+    const std::string_view name = NameBefore(std::string_view(source).substr(0, sign));
     if (name.empty() || NameInBooks(FunctionMeantBy(name)).empty())
         return {};
     std::string power = source.substr(exponent);
@@ -695,18 +618,15 @@ static std::string takePower(std::string& source)
     return power;
 }
 
-// The base of a logarithm that ends there as log_2 does, which stands as an index. Empty where there is none.
+// The base of a logarithm that ends there as log_2 does. Empty where there is none.
 static std::string takeBase(std::string& source)
 {
-    const std::string indexed(indexedNameBefore(source));
-    if (indexed.empty() || source.ends_with('\''))
+    const std::string name(source.ends_with('\'') ? "" : NameBefore(source));
+    const std::size_t index = name.find('_');
+    if (index == name.npos || FunctionMeantBy(name.substr(0, index)) != "Log")
         return {};
-    const std::size_t comma = indexed.find(',');
-    const std::string name = indexed.substr(IndexedName.size(), comma - IndexedName.size());
-    if (FunctionMeantBy(name) != "Log")
-        return {};
-    source.replace(source.rfind(indexed), source.npos, name);
-    return indexed.substr(comma + 1, indexed.size() - comma - 2);
+    source.resize(source.rfind(name) + index);
+    return name.substr(index + 1);
 }
 
 std::string InverseInBooks(std::string_view function)
@@ -724,22 +644,54 @@ static bool isMinusOne(std::string power)
 // The operand to which a bracket that ends there is raised; empty where there is none.
 static std::string_view exponentBehind(std::string_view source, std::size_t bracketEnd)
 {
-    const std::size_t sign = source.find_first_not_of(' ', bracketEnd);
-    if (sign == source.npos || !source.substr(sign).starts_with(RaisingSign))
+    const std::string_view behind = WithoutBlanksBefore(source.substr(bracketEnd));
+    if (!behind.starts_with(RaisingSign))
         return {};
-    const std::size_t start = sign + RaisingSign.size() + 1;
-    return source.substr(start, source.find(' ', start) - start);
+    const std::string_view exponent = WithoutBlanksBefore(behind.substr(RaisingSign.size()));
+    return exponent.substr(0, exponent.find(' '));
+}
+
+std::size_t BehindText(std::string_view source, std::size_t at)
+{
+    const bool isString = source[at] == '"';
+    if (!isString && !source.substr(at).starts_with("(*"))
+        return at;
+    const std::string_view end = isString ? "\"" : "*)";
+    for (at += end.size(); at < source.size() && !source.substr(at).starts_with(end); ++at)
+        at += isString && source[at] == '\\';
+    return std::min(at + end.size(), source.size());
+}
+
+std::string_view WithoutBlanksBefore(std::string_view text)
+{
+    return text.substr(std::min(text.find_first_not_of(' '), text.size()));
 }
 
 std::string_view NameBefore(std::string_view source)
 {
-    const std::string_view indexed = indexedNameBefore(source);
-    return indexed.empty() ? nameBefore(source, source.size()) : indexed;
+    source = source.substr(0, source.find_last_not_of(" '") + 1);
+    std::size_t start = startOfName(source, source.size());
+    for (std::size_t end = 0; (end = endOfName(source, start)) > start; start = end)
+        if (end == source.size() && !std::isdigit(static_cast<unsigned char>(source[start])))
+            return source.substr(start);
+    return {};
+}
+
+ExprRef OperandNamed(std::string_view name, std::span<ExprRef const> operands)
+{
+    if (name.find('_') != name.npos) {
+        const ExprRef indexed = ParseStringToExpr(WithIndices(name));
+        return indexed ? ExprMapParts(indexed.get(), symbolRead) : nullptr;
+    }
+    std::size_t index = operands.size();
+    if (name.starts_with(OperandPrefix))
+        std::from_chars(name.data() + OperandPrefix.size(), name.data() + name.size(), index);
+    return index < operands.size() ? operands[index] : nullptr;
 }
 
 std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands)
 {
-    const ExprRef operand = operandNamed(name, operands);
+    const ExprRef operand = OperandNamed(name, operands);
     return operand ? NameAsTyped(operand.get()) : UnicodeToLinkText(FromUTF8(name));
 }
 
@@ -754,7 +706,7 @@ static bool isSingleSign(std::string_view source, std::size_t at)
 // f(x = 2) is f(2), and gives x no value: x goes, where nothing else stands before the sign.
 static bool dropNameGiven(std::string& before)
 {
-    const std::string_view name = nameBefore(before, before.size());
+    const std::string_view name = NameBefore(before);
     const std::size_t start = name.empty() ? 0 : std::size_t(name.data() - before.data());
     const std::size_t last = start == 0 ? before.npos : before.find_last_not_of(' ', start - 1);
     if (last == before.npos || (before[last] != '[' && before[last] != ','))
@@ -774,22 +726,28 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
         std::string power; // behind it
     };
     std::vector<Bracket> open;
+    std::size_t endOfPatterns = 0;
     for (std::size_t at = 0; at < source.size(); ++at) {
-        if (const std::size_t behind = behindText(source, at); behind > at) {
+        if (const std::size_t behind = BehindText(source, at); behind > at) {
             result += source.substr(at, behind - at);
             at = behind - 1;
             continue;
         }
         char sign = source[at];
+        if (sign == '[' && definesFunction(source, startOfName(source, at), at))
+            endOfPatterns = source.find(']', at);
+        if (sign == '_' && at < endOfPatterns && std::isupper(static_cast<unsigned char>(source[at + 1]))) {
+            result += "_ "; // no index: in f[x_Integer] := … it stands for what f is given
+            continue;
+        }
         if (sign == '*')
-            Kernel::running().writtenFactors.emplace(nameBefore(source, at));
+            Kernel::running().writtenFactors.emplace(NameBefore(source.substr(0, at)));
         if (sign == '(') {
             std::string power = takePower(result);
             const std::string base = takeBase(result);
             const std::string_view before =
                 power.empty() && base.empty() ? source.substr(0, at) : std::string_view(result);
-            const std::string_view indexed = indexedNameBefore(result);
-            const std::string name(indexed.empty() ? nameBefore(before, before.size()) : indexed);
+            const std::string name(NameBefore(before));
             std::string function = functionCalled(source, at, name, operands);
             if (const std::string inverse = isMinusOne(power) ? InverseInBooks(function) : std::string();
                 !inverse.empty()) {
@@ -800,7 +758,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             if (!function.empty())
                 result.replace(start, name.size(), function);
             else if (const std::string typed = NameAsTyped(name, operands);
-                     !typed.empty() && !Kernel::running().lettersAlone.contains(name))
+                     !typed.empty() && !Kernel::running().typedInput->lettersAlone.contains(name))
                 Kernel::running().writtenCalls[typed] |= isNeedless(source.substr(at + 1));
             const bool takesValues =
                 !function.empty() && (!isKnownFunction(function) || TakesValues(function));
@@ -837,17 +795,13 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
 // Behind ∫: the sign, or the d of a name such as dx.
 static std::pair<std::size_t, std::size_t> findDifferential(std::string_view integrand)
 {
-    if (const std::size_t sign = integrand.find(differentialSign); sign != integrand.npos)
-        return {sign, differentialSign.size()};
+    if (const std::size_t sign = integrand.find(DifferentialSign); sign != integrand.npos)
+        return {sign, DifferentialSign.size()};
     for (std::size_t at = integrand.find('d'); at != integrand.npos; at = integrand.find('d', at + 1)) {
-        std::size_t end = at + 1;
-        while (end < integrand.size() && (isInName(integrand[end]) || (integrand[end] & 0x80)))
-            ++end;
-        const std::string_view letter = integrand.substr(at + 1, end - at - 1);
-        const bool isOne = letter.size() == 1 || (letter.size() == 2 && (letter[0] & 0x80));
-        const bool isAlone = at == 0 || !(isInName(integrand[at - 1]) &&
-                                          !std::isdigit(static_cast<unsigned char>(integrand[at - 1])));
-        if (isOne && isAlone && !std::isdigit(static_cast<unsigned char>(letter[0])))
+        const std::string_view name = integrand.substr(at, endOfName(integrand, at) - at),
+                               letter = integrand.substr(at + 1, endOfWord(integrand, at) - at - 1);
+        if (FromUTF8(letter).size() == 1 && !std::isdigit(static_cast<unsigned char>(letter[0])) &&
+            isNameAt(integrand, at, name))
             return {at, 1};
     }
     return {integrand.npos, 0};
@@ -855,16 +809,16 @@ static std::pair<std::size_t, std::size_t> findDifferential(std::string_view int
 
 bool IsInIntegral(std::string_view source)
 {
-    const std::size_t sign = source.rfind(integralSign);
+    const std::size_t sign = source.rfind(IntegralSign);
     return sign != source.npos && findDifferential(source.substr(sign)).first == source.npos;
 }
 
 std::string WithIntegralCalls(std::string_view source)
 {
-    const std::size_t sign = source.rfind(integralSign); // the innermost one
+    const std::size_t sign = source.rfind(IntegralSign); // the innermost one
     if (sign == source.npos)
         return std::string(source);
-    std::string_view rest = source.substr(sign + integralSign.size());
+    std::string_view rest = source.substr(sign + IntegralSign.size());
     const auto [end, length] = findDifferential(rest);
     if (end == rest.npos)
         return std::string(source);
@@ -878,17 +832,14 @@ std::string WithIntegralCalls(std::string_view source)
         limits = integrand.substr(brace + 1, close - brace - 1);
         integrand.remove_prefix(close + 1);
     }
-    rest = rest.substr(end + length);
-    rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
-    std::size_t nameLength = 0;
-    while (nameLength < rest.size() && (isInName(rest[nameLength]) || (rest[nameLength] & 0x80)))
-        ++nameLength;
+    rest = WithoutBlanksBefore(rest.substr(end + length));
+    const std::size_t nameLength = endOfName(rest, 0);
     const std::string variable(rest.substr(0, nameLength));
     const std::string range = limits.empty() ? variable : "{" + variable + "," + limits + "}";
-    const bool isNothing = integrand.find_first_not_of(' ') == integrand.npos;
+    const bool isNothing = WithoutBlanksBefore(integrand).empty();
     rest.remove_prefix(nameLength);
-    const std::size_t next = rest.find_first_not_of(' ');
-    const bool isLast = next == rest.npos || rest[next] == ')';
+    const std::string_view next = WithoutBlanksBefore(rest);
+    const bool isLast = next.empty() || next.starts_with(')');
     return WithIntegralCalls(
         std::string(source.substr(0, sign)) + ' ' + (isLast ? "Integrate" : IntegralBeforeMore) + '[' +
         (isNothing ? "1" : std::string(integrand)) + "," + range + "] " + std::string(rest));

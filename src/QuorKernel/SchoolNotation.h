@@ -3,6 +3,9 @@
 
 #include "Expressions/ExprObject.h"
 
+#include <map>
+#include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -10,6 +13,7 @@
 
 // In the text of a row, these names stand for the boxes that are no text.
 inline constexpr std::string_view OperandPrefix = "QuorKernel`Operand`";
+inline constexpr std::string_view IntegralSign = "\u222B", DifferentialSign = "\u2146";
 // Stands between a bracket and the operand that is its exponent.
 inline constexpr std::string_view RaisingSign = "QuorKernel`Raised";
 
@@ -20,8 +24,6 @@ std::string FunctionMeantBy(std::string_view written);
 bool IsAlsoLetter(std::string_view written);
 // Of a name that would be a function if it had no value, such as mean after mean = 5.
 bool IsFactorByItsValue(std::string_view written);
-// Whether whoever writes this text makes a function of that name, as by f[x_] := x^2.
-bool IsMadeFunction(std::string_view name, std::string_view source);
 // Whether this text, which goes on, makes a function that is given a letter of that name.
 bool IsParameter(std::string_view name, std::string_view before);
 // All such names, in small letters: sin, solve, stdev.
@@ -31,41 +33,45 @@ std::string_view NameInBooks(std::string_view function);
 // The function that books write as sin⁻¹; empty where there is none.
 std::string InverseInBooks(std::string_view function);
 
-// While it lives, the functions that this text makes are known in the text that is read: that of a fraction
-// below the line f(x) = ….
-class TextBefore
+// The tokens of all that is being read, whatever boxes they stand in: the θ'(t) of a fraction makes a
+// function of each θ(t).
+class TypedInput
 {
 public:
-    TextBefore(std::string_view lines, std::span<ExprRef const> boxes)
-        : text(lines), operands(boxes), outer(innermost)
-    {
-        innermost = this;
-    }
-    ~TextBefore() { innermost = outer; }
-    TextBefore(TextBefore const&) = delete;
-    TextBefore& operator=(TextBefore const&) = delete;
+    explicit TypedInput(std::string tokens) : text(std::move(tokens)) {}
+    // As by f[x_] := x^2.
+    bool makesFunction(std::string_view name);
 
-    // Whether one of these texts says that of the name.
-    static bool isSaid(bool (*isSaidIn)(std::string_view name, std::string_view text), std::string_view name);
-    // Of a name that a box stands for, such as f₁.
-    static bool makesFunction(ExprObject const* operand);
+    // That are functions, too, and stand without brackets: N (1 - N/K) calls nothing.
+    std::set<std::string, std::less<>> lettersAlone;
+    // In the rows around the box that is being read: f(x) = … before a fraction.
+    struct TextBefore
+    {
+        std::string_view text;
+        TextBefore const* outer;
+    };
+    TextBefore const* textBefore = nullptr;
 
 private:
-    std::string_view text;
-    std::span<ExprRef const> operands;
-    TextBefore const* outer;
-    static inline TextBefore const* innermost = nullptr;
+    std::string const text;
+    std::optional<std::vector<ExprRef>> results; // that it takes up
+    std::map<std::string, bool> functions;       // as far as somebody has asked
 };
 
-// The name that ends there in such a text, and as people see it.
+// Behind the string or comment that begins here; the place itself when neither does.
+std::size_t BehindText(std::string_view source, std::size_t at);
+std::string_view WithoutBlanksBefore(std::string_view text);
+// The name that ends there, also before blanks and the primes of a derivative: sin in 3sin, and t in v_0t.
 std::string_view NameBefore(std::string_view source);
+// What a name stands for in the text of a row: a box, or itself with its index. Null for others.
+ExprRef OperandNamed(std::string_view name, std::span<ExprRef const> operands);
+// The name as people see it.
 std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands);
 // Names before round brackets that are functions get square ones; the others are noted as factors. Among the
 // operands that stand for boxes, functions are called, too: sin²(x). The exponent of such a call is that of
 // its value: f(x)².
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
-// x_max and v_0 have an index, as where it is written below the line. In f[x_] := … and f[x_Integer] := …
-// the sign stands for what a function is given. The points of v.A^-1.v are products.
+// x_max and v_0 have an index, as where it is written below the line. The points of v.A^-1.v are products.
 std::string WithIndices(std::string_view source);
 // √ takes the number, name or bracket behind it: √2 x is a product. Before anything else it stays.
 std::string WithRoots(std::string_view source);

@@ -10,18 +10,14 @@
 #include <algorithm>
 #include <cctype>
 
-namespace {
+static constexpr std::string_view globalContext = "Global`";
 
-constexpr std::string_view globalContext = "Global`";
-
-std::string inLowerCase(std::string_view name)
+std::string InSmallLetters(std::string_view name)
 {
-    std::string lower(name);
-    for (char& letter : lower)
+    std::string small(name);
+    for (char& letter : small)
         letter = char(std::tolower(static_cast<unsigned char>(letter)));
-    return lower;
-}
-
+    return small;
 }
 
 std::string_view ShortSymbolName(std::string_view name)
@@ -57,7 +53,7 @@ ExprRef SymbolOfInput(std::string_view name, std::string_view context)
 
 bool AreAlikeNames(std::string_view name, std::string_view word)
 {
-    const std::string a = inLowerCase(name), b = inLowerCase(word);
+    const std::string a = InSmallLetters(name), b = InSmallLetters(word);
     const std::size_t shorter = std::min(a.size(), b.size());
     if (std::max(a.size(), b.size()) - shorter > 1)
         return false;

@@ -11,6 +11,7 @@ ExprRef WithShortSymbolNames(ExprObject const* expression);
 
 // Whether the kernel knows the name by itself, so that it is no variable.
 bool IsSystemName(std::string_view name);
+std::string InSmallLetters(std::string_view name);
 // Whether they are the same but for one letter that is missing, too many or another one. Case doesn't count.
 bool AreAlikeNames(std::string_view name, std::string_view word);
 // The symbol that a name in the input means, where new ones stand in this context.
