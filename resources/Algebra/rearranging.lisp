@@ -21,11 +21,12 @@
 (defun columns-of (rows) (loop for i from 0 below (length (car rows)) collect (mapcar (lambda (row) (nth i row)) rows)))
 
 (defun dot (a b)
+  (unless (and (is-list a) (is-list b)) (refuse "nolist"))
   (let ((rows (if (is-matrix a) (mapcar 'cdr (cdr a)) (list (cdr a))))
         (columns (if (is-matrix b) (columns-of (mapcar 'cdr (cdr b))) (list (cdr b)))))
     (unless (and (or (is-matrix a) (is-vector a)) (or (is-matrix b) (is-vector b))
                  (= (length (car rows)) (length (car columns))))
-      (refuse (if (and (is-list a) (is-list b)) "shapes" "nolist")))
+      (refuse "shapes"))
     (let ((entries (mapcar (lambda (row) (mapcar (lambda (column) (sum-of-all (mapcar 'times row column))) columns)) rows)))
       (cond ((and (is-matrix a) (is-matrix b)) (make-list-of (mapcar 'make-list-of entries)))
             ((is-matrix a) (make-list-of (mapcar 'car entries)))
