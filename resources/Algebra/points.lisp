@@ -173,6 +173,9 @@
     (($min %min) (reduce 'min (mapcar 'real-argument (cdr e))))
     (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
     ((mfactorial %gamma) (if (is-beyond-numbers e) (no-value) (calculate-special e)))
+    ((%erf %erfc %erfi) ; maxima tries for long before it sees that erf(1000 I) is beyond all numbers
+     (let* ((x (calculate (cadr e))) (height (- (abs (imagpart x)) (abs (realpart x)))))
+       (if (> (if (eq (caar e) '%erfi) (- height) height) 27) (no-value) (calculate-special e))))
     (%binomial (calculate-binomial (real-argument (cadr e)) (real-argument (caddr e)) e))
     ; A corner without a slope is no gap in the numbers around it.
     (piecewise (let ((piece (find-if (lambda (piece) (and (not (eq (cadr piece) '$und)) (holds (caddr piece)))) (cdadr e))))
