@@ -61,17 +61,24 @@
   (every (lambda (rate) (< (max (abs (numerator rate)) (denominator rate)) 40)) (rates-in e x)))
 (defun unit-of (rates)
   (if rates (/ (apply 'gcd (mapcar 'numerator rates)) (apply 'lcm (mapcar 'denominator rates))) 1))
-; The numbers before the letter in exponents, and exponents such as 1.37. The sine in tan(sin(x/60)/2) turns as slowly as x/60 does.
+; The numbers before the letter in exponents, and exponents such as 1.37.
 (defun rates-in (e x)
   (cond ((or (atom e) (freeof x e)) nil)
         ((and (is-call e 'mexpt) (is-call (caddr e) 'rat)) (cons (fraction-from (caddr e)) (rates-in (cadr e) x)))
-        ((or (is-call e '%sin '%cos '%tan '%cot '%sec '%csc '%sinh '%cosh '%tanh '%bessel_j '%bessel_y) (and (is-call e 'mexpt) (involves (caddr e) x)))
+        ((or (is-call e '%sin '%cos '%tan '%sinh '%cosh '%tanh '%bessel_j '%bessel_y) (and (is-call e 'mexpt) (involves (caddr e) x)))
          (let ((exponent ($expand ($ratsimp (car (last e))))))
            (loop for term in (terms-in exponent) unless (freeof x term)
-                 collect (let ((factor (fraction-from (or (and (is-call term 'mtimes) (find-if 'is-rational (cdr term))) 1))))
-                           (if (has-angle term x) (* (max 1 (abs factor)) (fastest-rate (make-list-of (has-angle term x)) x)) factor)))))
+                 collect (factor-of term))))
         (t (loop for part in (cdr e) append (rates-in part x)))))
-(defun fastest-rate (e x) (reduce 'max (mapcar 'abs (rates-in e x))))
+(defun factor-of (term) (fraction-from (or (and (is-call term 'mtimes) (find-if 'is-rational (cdr term))) 1)))
+; How fast the letter goes through the functions in it: as x/60 does in tan(sqrt(x/60 + 1)/2), and as 5 x in sin(5 sin(x)).
+(defun fastest-rate (e x)
+  (flet ((fastest (parts) (reduce 'max (mapcar (lambda (part) (fastest-rate part x)) parts)))
+         (rate-of (term &aux (factor (abs (factor-of term))) (inner (fastest-rate term x))) (if (zerop inner) factor (* inner (max 1 factor)))))
+    (cond ((or (atom e) (freeof x e)) 0)
+          ((or (is-call e 'mplus 'mtimes 'mequal 'mlist 'piecewise '$max '$min) (and (is-call e 'mexpt) (integerp (caddr e)))) (fastest (cdr e)))
+          (t (loop for part in (cdr e) unless (freeof x part)
+                   maximize (loop for term in (terms-in ($expand ($ratsimp part))) unless (freeof x term) maximize (rate-of term)))))))
 
 ; Each term has a power of the unknown: s k^a = c k. Below the least of them another equation is left, and perhaps 0 is a
 ; solution, too.
@@ -439,10 +446,10 @@
 ; needs it: in microseconds, or in days.
 (defun places-for (equation x)
   (destructuring-bind (low high) (given-ends x *assumptions*)
-    (let* ((turns (has-angle equation x)) (places (if turns *close-places* *far-places*))
+    (let* ((turns (has-angle equation x)) (rates (and turns (mapcar 'abs (rates-in equation x)))) (places (if turns *close-places* *far-places*))
            (between (and (or low high) (places-between (or low (- high 20)) (or high (+ low 20))))))
       (flet ((look-at (others) (setq places (merge 'list (copy-list others) (copy-list places) '<))))
-        (dolist (rate (and turns (remove-duplicates (list (fastest-rate equation x) (fastest-rate (make-list-of turns) x)))))
+        (dolist (rate (remove-duplicates (append (and rates (list (reduce 'max rates))) (and turns (list (fastest-rate (make-list-of turns) x))))))
           (unless (= rate 1) (look-at (places-between (/ -20d0 rate) (/ 20d0 rate)))))
         (look-at between))
       (when low (setq places (member (car between) places)))
