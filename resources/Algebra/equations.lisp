@@ -441,11 +441,12 @@
     (or (involves e '$%i) (atom e) (has-none-of unknowns e)
         (and (or (is-real e) (notevery #'is-real (cdr e))) (or (is-call e 'piecewise) (every (lambda (part) (stays-real part unknowns)) (cdr e)))))))
 
-; Where maxima has only approached a number, it writes a fraction. More digits than doubles have tell.
+; Where maxima has only approached a number, it writes a fraction. More digits than doubles have tell. 100 of the inverse of erf
+; may take minutes.
 (defun is-exact (equations unknowns values letters)
   (or (some 'holds-double values)
       (let* ((known (points-of (make-list-of (append letters values))))
-             (points (append (mapcar (lambda (u value) (cons u (with-many-digits value known))) unknowns values) known)))
+             (points (append (mapcar (lambda (u value) (cons u (with-many-digits value known (if (is-special value) 50 100)))) unknowns values) known)))
         (every (lambda (e)
                  (let ((size (max (magnitude-of (cadr e)) (magnitude-of (caddr e))))) (or (zerop size) (in-many-digits (cadr e) (caddr e) points size))))
                equations))))

@@ -54,12 +54,12 @@
 (defun is-one-value (a b) (or (alike1 a b) (are-same a b)))
 
 (defun place-beside (at side h) (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (let ((p (number-at at))) (and p (+ p (* side h)))))))
-; Where it has no number, as where that is too large for one, it may still be defined. With x > 0 nothing lies below 0.
+; Where it has no number, as where that is too large for one, the next place tells. With x > 0 nothing lies below 0.
 (defun is-defined-beside (f x at side)
   (let ((is-there nil))
     (at-points (remove x (variables-in f)) 3
       (lambda ()
-        (let ((p (place-beside at side 1d-3)))
+        (let ((p (loop for h in '(1d-3 1d-2 1d-1) for p = (place-beside at side h) until (and p (with-value (x p) (number-at f))) finally (return p))))
           (when (and p (with-value (x p) (and (every 'holds *assumptions*) (or (real-at f) (null (number-at f)))))) (setq is-there t))))
       t)
     is-there))

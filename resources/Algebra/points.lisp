@@ -59,6 +59,7 @@
           ((is-call e 'mplus) (let ((sum 0d0)) (dolist (term (cdr e) sum) (incf sum (magnitude-of term)))))
           ((is-call e 'mtimes) (let ((product 1d0)) (dolist (factor (cdr e) product) (setq product (* product (magnitude-of factor))))))
           ((is-call e 'mabs) (magnitude-of (cadr e)))
+          ((is-call e '%erfc) (size)) ; never 0, and e^729 erfc(27) is a number like others
           ((not (is-call e 'mexpt)) (max 1d0 (size)))
           ((not (is-rational (caddr e))) ; (1 - x)^m is 0 at 1, and not too small for a number as e^-x is far out
            (* (if (equalp (number-at (cadr e)) 0) (magnitude-of (cadr e)) (size)) (max 1d0 (magnitude-of (caddr e)))))
@@ -172,6 +173,9 @@
     (($min %min) (reduce 'min (mapcar 'real-argument (cdr e))))
     (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
     ((mfactorial %gamma) (if (is-beyond-numbers e) (no-value) (calculate-special e)))
+    ((%erf %erfc %erfi) ; maxima tries for long before it sees that erf(1000 I) is beyond all numbers
+     (let* ((x (calculate (cadr e))) (height (- (abs (imagpart x)) (abs (realpart x)))))
+       (if (> (if (eq (caar e) '%erfi) (- height) height) 27) (no-value) (calculate-special e))))
     (%binomial (calculate-binomial (real-argument (cadr e)) (real-argument (caddr e)) e))
     ; A corner without a slope is no gap in the numbers around it.
     (piecewise (let ((piece (find-if (lambda (piece) (and (not (eq (cadr piece) '$und)) (holds (caddr piece)))) (cdadr e))))

@@ -68,8 +68,17 @@
         ((or (is-call e '%sin '%cos '%tan '%sinh '%cosh '%tanh '%bessel_j '%bessel_y) (and (is-call e 'mexpt) (involves (caddr e) x)))
          (let ((exponent ($expand ($ratsimp (car (last e))))))
            (loop for term in (terms-in exponent) unless (freeof x term)
-                 collect (fraction-from (or (and (is-call term 'mtimes) (find-if 'is-rational (cdr term))) 1)))))
+                 collect (factor-of term))))
         (t (loop for part in (cdr e) append (rates-in part x)))))
+(defun factor-of (term) (fraction-from (or (and (is-call term 'mtimes) (find-if 'is-rational (cdr term))) 1)))
+; How fast the letter goes through the functions in it: as x/60 does in tan(sqrt(x/60 + 1)/2), and as 5 x in sin(5 sin(x)).
+(defun fastest-rate (e x)
+  (flet ((fastest (parts) (reduce 'max (mapcar (lambda (part) (fastest-rate part x)) parts)))
+         (rate-of (term &aux (factor (abs (factor-of term))) (inner (fastest-rate term x))) (if (zerop inner) factor (* inner (max 1 factor)))))
+    (cond ((or (atom e) (freeof x e)) 0)
+          ((or (is-call e 'mplus 'mtimes 'mequal 'mlist 'piecewise '$max '$min) (and (is-call e 'mexpt) (integerp (caddr e)))) (fastest (cdr e)))
+          (t (loop for part in (cdr e) unless (freeof x part)
+                   maximize (loop for term in (terms-in ($expand ($ratsimp part))) unless (freeof x term) maximize (rate-of term)))))))
 
 ; Each term has a power of the unknown: s k^a = c k. Below the least of them another equation is left, and perhaps 0 is a
 ; solution, too.
@@ -440,7 +449,8 @@
     (let* ((turns (has-angle equation x)) (rates (and turns (mapcar 'abs (rates-in equation x)))) (places (if turns *close-places* *far-places*))
            (between (and (or low high) (places-between (or low (- high 20)) (or high (+ low 20))))))
       (flet ((look-at (others) (setq places (merge 'list (copy-list others) (copy-list places) '<))))
-        (when rates (let ((reach (/ 20d0 (reduce 'max rates)))) (unless (= reach 20) (look-at (places-between (- reach) reach)))))
+        (dolist (rate (remove-duplicates (append (and rates (list (reduce 'max rates))) (and turns (list (fastest-rate (make-list-of turns) x))))))
+          (unless (= rate 1) (look-at (places-between (/ -20d0 rate) (/ 20d0 rate)))))
         (look-at between))
       (when low (setq places (member (car between) places)))
       (when high (setq places (ldiff places (cdr (member (car (last between)) places)))))

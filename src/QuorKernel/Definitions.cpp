@@ -303,9 +303,10 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
     }
     ExprObject const* const right = call->part(2);
     const bool isConstant = !ContainsAnyLetter(value, parameters);
-    const bool isOtherFunction = (right->kind() == ExprKind::Function && ArgumentsOf(right) == parameters &&
-                                  kernel.values.get(right->head()).isFunction()) ||
-                                 (right->contains(call->part(1)->head()) && !right->contains(call->part(1)));
+    const bool isOtherFunction =
+        (right->kind() == ExprKind::Function && ArgumentsOf(right) == parameters &&
+         kernel.values.get(right->head()).isFunction()) ||
+        (ContainsLetter(right, call->part(1)->head()) && !right->contains(call->part(1)));
     if (!isConstant && !isOtherFunction)
         return;
     const std::string name = NameAsTyped(call->part(1)->head());
