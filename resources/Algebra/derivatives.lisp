@@ -85,14 +85,20 @@
 ; Of x^2 before 1 and a x + b behind it there is one where a + b = 1, and then a = 2.
 (defun slope-at (f x at)
   (flet ((from (side name)
-           (let* ((rise (difference (branch-beside f x at side) (value-of-branch f x at))) (jump (unless-refused (one-limit rise x at name))))
-             (if (and jump (is-one-value jump 0))
-                 (let ((slope (unless-refused (one-limit (divided rise (difference x at)) x at name)))) (if (member slope '(nil $inf $minf)) '$und slope))
-                 (for-most-letters '$und (or jump 0))))))
+           (let* ((rise (difference (branch-beside f x at side) (value-of-branch f x at))) (slope (known-slope rise x at))
+                  (jump (if slope 0 (unless-refused (one-limit rise x at name)))))
+             (cond (slope)
+                   ((and jump (is-one-value jump 0))
+                    (let ((slope (unless-refused (one-limit (divided rise (difference x at)) x at name)))) (if (member slope '(nil $inf $minf)) '$und slope)))
+                   (t (for-most-letters '$und (or jump 0)))))))
     (let ((right (from 1 '$plus)) (left (from -1 '$minus)))
       (cond ((eq (compare-values right left) 'yes) right)
             ((member '$und (list right left)) '$und)
             (t (for-most-letters '$und (difference right left)))))))
+; Where a function without letters is zero and has a slope, no limit needs to be looked for.
+(defun known-slope (f x at)
+  (let ((slope (and (null (other-letters x f)) (is-zero-at f x (real-at at)) (attempt (maxima-substitute at x (slope-of f x))))))
+    (and slope (real-at slope) slope)))
 ; What is asked about a letter that goes to 0 is asked about 0, and holds beside it: so the integral of e^(t x - x) has a
 ; derivative by t at 0.
 (defun with-signs-at (letter at calculation)
@@ -109,10 +115,10 @@
   (let ((borders nil))
     (dolist (turn (remove-if (lambda (turn) (freeof x turn)) (turns-in f)) (values (sort borders '< :key 'real-at) t))
       (unless (is-polynomial-fraction turn x) (return nil))
-      (dolist (solution (cdr (attempted '$solve (let ((whole ($xthru turn))) (times ($num whole) ($denom whole))) x))) ; 1/x turns at 0, too
-        (let ((at (caddr solution)))
-          (cond ((or (involves at x) (null (number-at at))) (return-from borders-of nil))
-                ((real-at at) (pushnew at borders :test 'alike1))))))))
+      (loop for (factor) in (factors-with (let ((whole ($xthru turn))) (list '(mequal simp) (times ($num whole) ($denom whole)) 0)) x) ; 1/x turns at 0, too
+            do (dolist (at (or (exact-roots factor x) (return-from borders-of nil)))
+                 (cond ((null (number-at at)) (return-from borders-of nil))
+                       ((real-at at) (pushnew at borders :test 'alike1))))))))
 
 ; Vector analysis.
 
