@@ -62,7 +62,7 @@
 ; Maxima's own takes long for e^(-10^1500), which has no digit but 0.
 (defvar *power-of-long* (symbol-function 'fpexp))
 (defun fpexp (x)
-  (cond ((< (cadr x) 60) (funcall *power-of-long* x)) ((minusp (car x)) (list 0 0)) (t (merror "too large"))))
+  (cond ((< (cadr x) 1000) (funcall *power-of-long* x)) ((minusp (car x)) (list 0 0)) (t (merror "too large"))))
 ; Lisp ends where a number has no room in memory, as 100^(4 10^12) where a solution is looked for far away.
 (defvar *power-of-numbers* (symbol-function 'exptb))
 (defun exptb (base exponent)
