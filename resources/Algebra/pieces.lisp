@@ -70,8 +70,8 @@
 (defun in-pieces (f x)
   (labels ((parts-of (e) (remove-duplicates (calls-with e x 'piecewise '$max '$min) :test 'alike1))
            (in-cases (part)
-             (destructuring-bind (a b &rest more) (if (is-call part '$max) (cdr part) (reverse (cdr part)))
-               (unless more (list '(piecewise simp) (make-list-of (list (make-list-of (list b (call-of 'mlessp a b))))) a)))))
+             (destructuring-bind (a b &rest more) (cdr part)
+               (unless more (list '(piecewise simp) (make-list-of (list (make-list-of (list b (call-of (if (is-call part '$max) 'mlessp 'mgreaterp) a b))))) a)))))
     (let* ((parts (parts-of f)) (part (car parts)) (cases (if (is-call part '$max '$min) (in-cases part) part)))
       (flet ((put (value) (resimplify (put-letter part value f))))
         (when (and cases (null (cdr parts)) (null (parts-of (make-list-of (cdr part)))) ; they would stand within each other
