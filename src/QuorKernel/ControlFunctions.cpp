@@ -56,12 +56,17 @@ ExprRef subscripted(ExprObject const* call, EvaluationData& data)
     return shown == ExprRef(call) ? nullptr : shown;
 }
 
-// EntryNamed[list, x₂] is that entry, or else what x₂ is.
+// EntryNamed[list, x₂] is that entry, or else what x₂ is. Which of them waits for what another function is
+// given, but for x₀ and x_max.
 ExprRef entryOrName(ExprObject const* call, EvaluationData& data)
 {
-    const ExprRef name = ExprReplacePart(call->part(2), 2, valueOf(call->part(2, 2), data));
-    const ExprRef entry = entryNamed(name, valueOf(call->part(1), data));
-    return entry ? entry : valueOf(call->part(2), data);
+    const ExprRef index = valueOf(call->part(2, 2), data), list = valueOf(call->part(1), data);
+    if (ExprRef entry = entryNamed(ExprReplacePart(call->part(2), 2, index), list))
+        return entry;
+    const bool isName = IsOwnLabel(index.get()) || (index->isNumber() && index->realValue() <= 0);
+    if (!isName && ContainsAnyLetter(list.get(), Kernel::running().values.parameters))
+        throw NoValueSignal();
+    return valueOf(call->part(2), data);
 }
 
 // For what it does: nobody sees the value. One with letters may be worked out later, but those that have a
