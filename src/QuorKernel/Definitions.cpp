@@ -502,9 +502,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnParameters(target, withOwnLetters(target, value).get()));
-        const ExprRef formula = HoldsSignForVectors(call->part(2)) || HoldsMatrix(value)
-                                    ? evaluatedAsWritten(call->part(2), {})
-                                    : nullptr;
+        const ExprRef formula = evaluatedAsWritten(call->part(2), {});
         if (isRefused || !assign(target, (formula ? formula : value).get(), true)) {
             reasons.tell();
             throw;

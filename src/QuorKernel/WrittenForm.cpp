@@ -65,13 +65,14 @@ void addDivisors(ExprObject const* value, std::vector<ExprRef>& divisors)
         addDivisors(part.get(), divisors);
 }
 
-}
-
-bool HoldsSignForVectors(ExprObject const* formula)
+// Those that mean something else between vectors, as in m v · v/2.
+bool holdsSignForVectors(ExprObject const* formula)
 {
     constexpr char const* signs[] = {"BracketingBar", "DotOperator", "Multiplication", "Part"};
     return std::ranges::any_of(
         signs, [formula](char const* sign) { return formula->contains(MakeSymbolExpr(sign).get()); });
+}
+
 }
 
 std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
@@ -137,7 +138,7 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
         inner.clear();
     return std::make_shared<WrittenForm const>(
         WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner),
-                    (value && HoldsMatrix(value)) || HoldsSignForVectors(formula.get()) ||
+                    (value && HoldsMatrix(value)) || holdsSignForVectors(formula.get()) ||
                         std::ranges::any_of(letters, isList),
                     divisors.empty() ? nullptr : MakeListExpr(std::span(divisors)), isForRealNumbers});
 }

@@ -35,7 +35,5 @@ std::vector<ExprRef> UnsetLetters(ExprObject const* formula);
 std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
                                                    std::vector<ExprRef> const& letters, ExprRef const& value);
 
-// Those that mean something else between vectors, as in m v · v/2.
-bool HoldsSignForVectors(ExprObject const* formula);
 // Whether it is a matrix, or holds one.
 bool HoldsMatrix(ExprRef const& part);
