@@ -56,15 +56,18 @@ ExprRef subscripted(ExprObject const* call, EvaluationData& data)
     return shown == ExprRef(call) ? nullptr : shown;
 }
 
-// EntryNamed[list, x₂] is that entry, or else what x₂ is. Which of them waits for what another function is
-// given, but for x₀ and x_max.
+// EntryNamed[list, x₂] is that entry, or else what x₂ is. A third argument says that there is surely a list,
+// also where another function has yet to be given it.
 ExprRef entryOrName(ExprObject const* call, EvaluationData& data)
 {
-    const ExprRef index = valueOf(call->part(2, 2), data), list = valueOf(call->part(1), data);
-    if (ExprRef entry = entryNamed(ExprReplacePart(call->part(2), 2, index), list))
+    SymbolValues& values = Kernel::running().values;
+    const ExprRef name = ExprReplacePart(call->part(2), 2, valueOf(call->part(2, 2), data));
+    const ExprRef list = WithListWorkedOut(valueOf(call->part(1), data).get());
+    if (ExprRef entry = entryNamed(name, list))
         return entry;
-    const bool isName = IsOwnLabel(index.get()) || (index->isNumber() && index->realValue() <= 0);
-    if (!isName && ContainsAnyLetter(list.get(), Kernel::running().values.parameters))
+    if (values.keeps(list.get()))
+        return nullptr;
+    if (call->length() == 3 && ContainsAnyLetter(list.get(), values.parameters))
         throw NoValueSignal();
     return valueOf(call->part(2), data);
 }

@@ -100,14 +100,21 @@ ExprRef withOwnLetters(ExprObject const* target, ExprRef const& body)
     return WithLettersBeside(body, parameters);
 }
 
-// In f(x) = x_1^2 + x_2 each x_i is an entry of what the function is given, where that is a list.
-ExprRef withEntriesOf(std::vector<ExprObject const*> const& parameters, ExprObject const* body)
+// In f(x) = x_1^2 + x_2 each x_i is an entry of what the function is given, and in V(r) = 1/r - 1/r_1 where
+// that is a list.
+ExprRef withEntriesOf(std::vector<ExprObject const*> const& parameters, ExprObject const* body,
+                      ExprObject const* formula)
 {
     if (body->isAtom() || body->isPackedArray())
         return body;
-    if (IsNameWithIndex(body) && std::ranges::find(parameters, body->part(1)) != parameters.end())
-        return MakeFunctionExpr("EntryNamed", body->part(1), body);
-    return ExprMapParts(body, [&](ExprObject const* part) { return withEntriesOf(parameters, part); });
+    if (body->hasHead("EntryNamed")) // of another function, whose names say nothing here
+        return ExprReplacePart(body, 1, withEntriesOf(parameters, body->part(1), formula));
+    ExprObject const* const name = IsNameWithIndex(body) ? body->part(1) : nullptr;
+    if (std::ranges::find(parameters, name) != parameters.end())
+        return ContainsLetter(formula, name) ? MakeFunctionExpr("EntryNamed", name, body)
+                                             : MakeFunctionExpr("EntryNamed", name, body, Symbol::True);
+    return ExprMapParts(body,
+                        [&](ExprObject const* part) { return withEntriesOf(parameters, part, formula); });
 }
 
 // Of f[x_, y_], with what the body says of x and y said of the arguments. Null where that can't be.
@@ -123,7 +130,8 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
         if (isInInnerFunction(names.back(), body.get()))
             return nullptr;
     }
-    return MakeFunctionExpr(Symbol::Function, ReplaceLetters(withEntriesOf(names, body.get()), names, slots));
+    return MakeFunctionExpr(Symbol::Function,
+                            ReplaceLetters(withEntriesOf(names, body.get(), body.get()), names, slots));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,

@@ -358,7 +358,7 @@ private:
 
     Piece writeRareOperator(ExprObject const* expression, int needed)
     {
-        if (expression->isCallOf("EntryNamed", 2)) // x₁ in the formula of a function
+        if (expression->hasHead("EntryNamed")) // x₁ in the formula of a function
             return write(expression->part(2), needed);
         if (expression->isCallOf(Symbol::Slot, 1) && expression->part(1)->isMachineInteger()) {
             const int number = expression->partInteger(1);

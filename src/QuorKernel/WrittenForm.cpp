@@ -68,7 +68,7 @@ void addDivisors(ExprObject const* value, std::vector<ExprRef>& divisors)
 // Those that mean something else between vectors, as in m v · v/2.
 bool holdsSignForVectors(ExprObject const* formula)
 {
-    constexpr char const* signs[] = {"BracketingBar", "DotOperator", "Multiplication", "Part"};
+    constexpr char const* signs[] = {"BracketingBar", "DotOperator", "EntryNamed", "Multiplication", "Part"};
     return std::ranges::any_of(
         signs, [formula](char const* sign) { return formula->contains(MakeSymbolExpr(sign).get()); });
 }
