@@ -478,12 +478,14 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     const bool isAsInBooks = target != call->part(1);
     const ExprRef name = VariableNamed(call->part(1)->head()); // while k is 2, f_k is what f_2 will be
     const ExprRef former = values.get(name ? name.get() : target->head()).expression;
-    OpenSymbols open(values.open), toCome(values.parameters), called(values.called);
+    OpenSymbols open(values.open), toCome(values.parameters), lists(values.lists), called(values.called);
     for (int i = 1; i <= target->length(); ++i) {
         ExprObject const* const parameter = target->part(i, 1);
         toCome.add(parameter);
         if (const ExprRef indexed = VariableWithIndex(parameter); isAsInBooks)
             open.add(indexed ? indexed.get() : parameter);
+        if (isAsInBooks && !ContainsLetter(call->part(2), parameter))
+            lists.add(parameter);
     }
     ExprRef value(call->part(2));
     if (!value->contains(call->part(1))) // f(x) = 2 f(x) changes the one that was there

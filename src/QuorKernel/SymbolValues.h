@@ -59,6 +59,9 @@ public:
     bool areCasesFormulas = false;
     // Of the function that is being defined: what is given for them is still to come.
     std::vector<ExprRef> parameters;
+    // Those of which entries alone stand in it: in f(p) = p_1 + p_2 these are no points with values of their
+    // own.
+    std::vector<ExprRef> lists;
     // Whether what a function is given may be a list: nothing is worked out then that holds open letters.
     // And whether something was.
     bool takesAsWritten = false, wasShortened = false;
