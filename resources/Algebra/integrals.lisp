@@ -268,7 +268,7 @@
         ((or (involves from x) (involves to x))
          (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
         ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (terms-in ($expand f)))))
-        ((alike1 from to) 0)
+        ((or (alike1 from to) (is-zero f)) 0)
         ((and (eql from 0) (eq to '$inf) (has-bell-of-logarithm f x))
          (let ((power (letter-for '(power)))) (definite-integral (times (raised '$%e power) (maxima-substitute (raised '$%e power) x f)) power '$minf '$inf)))
         ((other-letters x f from to) (or (integral-with-whole-letters f x from to) (integral-with-letters f x from to)))
