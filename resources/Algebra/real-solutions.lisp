@@ -296,7 +296,8 @@
     (loop repeat 3 for base = (base-of-radical rest x) while (and base rest)
           do (let* ((root (letter-for '((root)))) (degree (degree-of-radicals rest base)))
                (setq rest (attempted '$resultant ($num ($ratsimp (with-letter-for-radicals rest base root degree)))
-                                     ($num ($ratsimp (difference (raised root degree) base))) root))))
+                                     ($num ($ratsimp (difference (raised root degree) base))) root))
+               (when (involves rest root) (setq rest nil)))) ; sqrt(x) tan(sqrt(x)) is no polynomial of it
     (and rest (null (base-of-radical rest x)) rest)))
 (defun is-radical (e) (and (is-call e 'mexpt) (is-call (caddr e) 'rat)))
 (defun base-of-radical (e x) (cadr (car (parts-where (lambda (e) (and (is-radical e) (involves e x))) e))))
