@@ -435,12 +435,12 @@
                       (let ((middle (/ (+ inside outside) 2))) (if (value-where f x middle) (setq inside middle) (setq outside middle)))))))
 ; What angles make turn again and again is looked at closely; all else has few zeros, which may be far away, or as close
 ; to each other as atoms are.
-(defvar *close-places* (loop for i from -400 to 400 collect (* 0.05d0 (+ i 0.123d0))))
+(defvar *beside-zero* (let ((places (loop for power from -35 to -4 collect (* 1.23d0 (expt 10d0 power))))) (append (mapcar '- (reverse places)) places)))
+(defvar *close-places* (merge 'list (loop for i from -400 to 400 collect (* 0.05d0 (+ i 0.123d0))) (copy-list *beside-zero*) '<))
 (defvar *far-places*
-  (let ((beside-zero (loop for power from -35 to -4 collect (* 1.23d0 (expt 10d0 power))))
-        (beyond (loop for power from 3 to 30 collect (* 1.23d0 (expt 10d0 power))))
+  (let ((beyond (loop for power from 3 to 30 collect (* 1.23d0 (expt 10d0 power))))
         (between (loop for i from -300 to 300 collect (* 0.05d0 (cl:sinh (/ (+ i 0.123d0) 28.5d0))))))
-    (sort (append beside-zero (mapcar '- beside-zero) beyond (mapcar '- beyond) between) '<)))
+    (sort (append *beside-zero* beyond (mapcar '- beyond) between) '<)))
 
 (defun places-between (a b) (loop for i from -1 to 800 collect (+ a (* (- b a) (/ (+ i 0.123d0) 800)))))
 ; Closely between the ends that the unknown has, or beside the one, and not beyond them; and as closely as the fastest angle
