@@ -446,10 +446,10 @@
 
 ; From 0 to pi, that of cos(n x) cos(x) is 0 for a whole n, but for n = 1. This the formula for any n tells, which has no value there.
 (defun integral-with-whole-letters (f x from to)
-  (let ((letters (remove-if-not (lambda (v) (attempted '$featurep v '$integer)) (variables-in f))) (value nil))
+  (let* ((letters (remove-if-not (lambda (v) (attempted '$featurep v '$integer)) (variables-in f))) (facts (mapcar (lambda (v) (get v 'data)) letters)) (value nil))
     (when (and letters (or (has-angle f x) (involves f '$%i)))
-      (dolist (letter letters) (attempted '$remove letter '$integer))
-      (unwind-protect (catch 'asked (catch 'refused (setq value (integral-with-letters f x from to)))) (mapc 'be-whole letters))
+      (dolist (letter letters) (setf (get letter 'data) (remove 'kind (get letter 'data) :key 'caar)))
+      (unwind-protect (catch 'asked (catch 'refused (setq value (integral-with-letters f x from to)))) (mapc (lambda (v known) (setf (get v 'data) known)) letters facts))
       (when value
         (let* ((whole (simplest (resimplify (or (attempted '$demoivre ($expand value)) value))))
                (divisors (remove-duplicates (mapcan (lambda (e) (copy-list (factors-in ($factor e)))) (parts-below value)) :test 'alike1))
