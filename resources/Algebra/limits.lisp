@@ -60,7 +60,7 @@
     (at-points (remove x (variables-in f)) 3
       (lambda ()
         (let ((p (loop for h in '(1d-3 1d-2 1d-1) for p = (place-beside at side h) until (and p (with-value (x p) (number-at f))) finally (return p))))
-          (when (and p (with-value (x p) (and (every 'holds *assumptions*) (or (real-at f) (null (number-at f)))))) (setq is-there t))))
+          (when (and p (with-value (x p) (and (every 'holds *assumptions*) (or (real-at f) (and (null (number-at f)) (stays-real f)))))) (setq is-there t))))
       t)
     is-there))
 
