@@ -239,7 +239,7 @@
   (if-always tell
     (at-points (other-letters x f at) (if only-positive 3 8)
       (lambda ()
-        (dolist (side '(1 -1))
+        (dolist (side (or (remove-if-not (lambda (side) (with-value (x (place-beside at side 1d-3)) (every 'holds *assumptions*))) '(1 -1)) '(1 -1))) ; with x > 0 nothing lies below 0
           (flet ((fades (distance number-of least)
                    (let ((errors (loop for h in (list distance (/ distance 2)) for p = (place-beside at side h)
                                        collect (and p (with-value (x p) (funcall number-of rest))))))
