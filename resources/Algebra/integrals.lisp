@@ -503,7 +503,7 @@
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
             ((null number))
-            ((and (null (number-at value)) (some (lambda (v) (> (abs (get v 'point)) 100)) letters))) ; e^1000
+            ((and (null (number-at value)) (or (calculated value) (some (lambda (v) (> (abs (get v 'point)) 100)) letters)))) ; e^(m/a), and 1000!
             ((some (lambda (look) (let ((at (funcall look value))) (and at (is-near at number 1d-6 size)))) '(number-at sure-number-at)) (when (> size 0) (setq is-right t))) ; 3000^-3000 is 0 in doubles
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
