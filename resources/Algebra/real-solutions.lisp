@@ -398,7 +398,7 @@
               (loop for first in '(0 ((rat simp) 1 2) ((rat simp) -1 2)) collect (simplest (maxima-substitute (plus first (divided '$%z1 2)) '$%z1 value))))))
 (defun take-turns (a b)
   (destructuring-bind (first second) (loop for i in '(1d0 2d0) for number = (with-value ('$%z1 i) (real-at b)) collect (and number (turn-at number a)))
-    (and first second (is-near (abs (- second first)) 1) (is-near (mod first 1) 1/2))))
+    (and first second (is-near (abs (- second first)) 1) (is-near (mod first 1) 1/2 1d-14)))) ; not those of cos(x) = 10^-9
 ; A turn inside of another is one of the first.
 (defun are-among (numbers solutions) (pass-some (tests-for solutions) numbers))
 (defun pass-some (tests numbers) (every (lambda (number) (some (lambda (test) (funcall test number)) tests)) numbers))
