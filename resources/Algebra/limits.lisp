@@ -244,7 +244,7 @@
                    (let ((errors (loop for h in (list distance (/ distance 2)) for p = (place-beside at side h)
                                        collect (and p (with-value (x p) (funcall number-of rest))))))
                      (if (member nil errors) 'unknown (< (abs (second errors)) (max least (* (abs (first errors)) 1.3d0 (expt 0.5d0 power))))))))
-            (tell (or (fades 0.02d0 'number-at 1d-11) (fades 1d-3 'sure-number-at 0))))))
+            (tell (or (fades 0.02d0 'number-at 1d-11) (fades 1d-3 'sure-number-at 0) (fades 1d-20 'sure-number-at 0)))))) ; sin(10^9 x) has turned at 10^-3
       only-positive)))
 
 (define |Normal| (series)
