@@ -268,7 +268,7 @@
         ((or (involves from x) (involves to x))
          (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
         ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (terms-in ($expand f)))))
-        ((alike1 from to) 0)
+        ((or (alike1 from to) (is-zero f)) 0)
         ((and (eql from 0) (eq to '$inf) (has-bell-of-logarithm f x))
          (let ((power (letter-for '(power)))) (definite-integral (times (raised '$%e power) (maxima-substitute (raised '$%e power) x f)) power '$minf '$inf)))
         ((other-letters x f from to) (or (integral-with-whole-letters f x from to) (integral-with-letters f x from to)))
@@ -446,10 +446,10 @@
 
 ; From 0 to pi, that of cos(n x) cos(x) is 0 for a whole n, but for n = 1. This the formula for any n tells, which has no value there.
 (defun integral-with-whole-letters (f x from to)
-  (let ((letters (remove-if-not (lambda (v) (attempted '$featurep v '$integer)) (variables-in f))) (value nil))
+  (let* ((letters (remove-if-not (lambda (v) (attempted '$featurep v '$integer)) (variables-in f))) (facts (mapcar (lambda (v) (get v 'data)) letters)) (value nil))
     (when (and letters (or (has-angle f x) (involves f '$%i)))
-      (dolist (letter letters) (attempted '$remove letter '$integer))
-      (unwind-protect (catch 'asked (catch 'refused (setq value (integral-with-letters f x from to)))) (mapc 'be-whole letters))
+      (dolist (letter letters) (setf (get letter 'data) (remove 'kind (get letter 'data) :key 'caar)))
+      (unwind-protect (catch 'asked (catch 'refused (setq value (integral-with-letters f x from to)))) (mapc (lambda (v known) (setf (get v 'data) known)) letters facts))
       (when value
         (let* ((whole (simplest (resimplify (or (attempted '$demoivre ($expand value)) value))))
                (divisors (remove-duplicates (mapcan (lambda (e) (copy-list (factors-in ($factor e)))) (parts-below value)) :test 'alike1))
@@ -503,7 +503,7 @@
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
             ((null number))
-            ((and (null (number-at value)) (some (lambda (v) (> (abs (get v 'point)) 100)) letters))) ; e^1000
+            ((and (null (number-at value)) (or (calculated value) (some (lambda (v) (> (abs (get v 'point)) 100)) letters)))) ; e^(m/a), and 1000!
             ((some (lambda (look) (let ((at (funcall look value))) (and at (is-near at number 1d-6 size)))) '(number-at sure-number-at)) (when (> size 0) (setq is-right t))) ; 3000^-3000 is 0 in doubles
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))

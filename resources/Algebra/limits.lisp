@@ -60,7 +60,7 @@
     (at-points (remove x (variables-in f)) 3
       (lambda ()
         (let ((p (loop for h in '(1d-3 1d-2 1d-1) for p = (place-beside at side h) until (and p (with-value (x p) (number-at f))) finally (return p))))
-          (when (and p (with-value (x p) (and (every 'holds *assumptions*) (or (real-at f) (null (number-at f)))))) (setq is-there t))))
+          (when (and p (with-value (x p) (and (every 'holds *assumptions*) (or (real-at f) (and (null (number-at f)) (stays-real f)))))) (setq is-there t))))
       t)
     is-there))
 
@@ -209,6 +209,7 @@
 (define |Series| (f range)
   (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|Series|))
   (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
+         (f (if (member at '($inf $minf)) (branch-far-out f x at) f))
          (series (or (series-that-agrees f x at order nil)
                      (in-simplest-terms (let (($radexpand nil)) (series-that-agrees f x at order t)))
                      (refuse "unsure"))))
@@ -238,12 +239,12 @@
   (if-always tell
     (at-points (other-letters x f at) (if only-positive 3 8)
       (lambda ()
-        (dolist (side '(1 -1))
+        (dolist (side (or (remove-if-not (lambda (side) (with-value (x (place-beside at side 1d-3)) (every 'holds *assumptions*))) '(1 -1)) '(1 -1))) ; with x > 0 nothing lies below 0
           (flet ((fades (distance number-of least)
                    (let ((errors (loop for h in (list distance (/ distance 2)) for p = (place-beside at side h)
                                        collect (and p (with-value (x p) (funcall number-of rest))))))
                      (if (member nil errors) 'unknown (< (abs (second errors)) (max least (* (abs (first errors)) 1.3d0 (expt 0.5d0 power))))))))
-            (tell (or (fades 0.02d0 'number-at 1d-11) (fades 1d-3 'sure-number-at 0))))))
+            (tell (or (fades 0.02d0 'number-at 1d-11) (fades 1d-3 'sure-number-at 0) (fades 1d-20 'sure-number-at 0)))))) ; sin(10^9 x) has turned at 10^-3
       only-positive)))
 
 (define |Normal| (series)

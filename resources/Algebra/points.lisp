@@ -305,7 +305,7 @@
   (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
 ; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
 (defun lasting-sign (e &aux (letters (with-bound-letters (variables-in e))) (signs nil))
-  (flet ((look () (let ((value (real-at e))) (pushnew (and value (round (signum value))) signs))))
+  (flet ((look () (let ((value (real-at e))) (pushnew (and value (round (signum (or (and (zerop value) (sure-real-at e)) value)))) signs)))) ; e^(-10^-30) - 1 is below 0
     (at-all-sizes letters #'look :size 'small-or-large :times 12)
     (when (and *assumptions* (null (cdr signs))) (at-points letters (enough-points) #'look)))
   (and (null (cdr signs)) (car signs)))

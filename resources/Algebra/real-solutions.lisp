@@ -296,7 +296,8 @@
     (loop repeat 3 for base = (base-of-radical rest x) while (and base rest)
           do (let* ((root (letter-for '((root)))) (degree (degree-of-radicals rest base)))
                (setq rest (attempted '$resultant ($num ($ratsimp (with-letter-for-radicals rest base root degree)))
-                                     ($num ($ratsimp (difference (raised root degree) base))) root))))
+                                     ($num ($ratsimp (difference (raised root degree) base))) root))
+               (when (involves rest root) (setq rest nil)))) ; sqrt(x) tan(sqrt(x)) is no polynomial of it
     (and rest (null (base-of-radical rest x)) rest)))
 (defun is-radical (e) (and (is-call e 'mexpt) (is-call (caddr e) 'rat)))
 (defun base-of-radical (e x) (cadr (car (parts-where (lambda (e) (and (is-radical e) (involves e x))) e))))
@@ -397,7 +398,7 @@
               (loop for first in '(0 ((rat simp) 1 2) ((rat simp) -1 2)) collect (simplest (maxima-substitute (plus first (divided '$%z1 2)) '$%z1 value))))))
 (defun take-turns (a b)
   (destructuring-bind (first second) (loop for i in '(1d0 2d0) for number = (with-value ('$%z1 i) (real-at b)) collect (and number (turn-at number a)))
-    (and first second (is-near (abs (- second first)) 1) (is-near (mod first 1) 1/2))))
+    (and first second (is-near (abs (- second first)) 1) (is-near (mod first 1) 1/2 1d-14)))) ; not those of cos(x) = 10^-9
 ; A turn inside of another is one of the first.
 (defun are-among (numbers solutions) (pass-some (tests-for solutions) numbers))
 (defun pass-some (tests numbers) (every (lambda (number) (some (lambda (test) (funcall test number)) tests)) numbers))
@@ -434,12 +435,12 @@
                       (let ((middle (/ (+ inside outside) 2))) (if (value-where f x middle) (setq inside middle) (setq outside middle)))))))
 ; What angles make turn again and again is looked at closely; all else has few zeros, which may be far away, or as close
 ; to each other as atoms are.
-(defvar *close-places* (loop for i from -400 to 400 collect (* 0.05d0 (+ i 0.123d0))))
+(defvar *beside-zero* (let ((places (loop for power from -35 to -4 collect (* 1.23d0 (expt 10d0 power))))) (append (mapcar '- (reverse places)) places)))
+(defvar *close-places* (merge 'list (loop for i from -400 to 400 collect (* 0.05d0 (+ i 0.123d0))) (copy-list *beside-zero*) '<))
 (defvar *far-places*
-  (let ((beside-zero (loop for power from -35 to -4 collect (* 1.23d0 (expt 10d0 power))))
-        (beyond (loop for power from 3 to 30 collect (* 1.23d0 (expt 10d0 power))))
+  (let ((beyond (loop for power from 3 to 30 collect (* 1.23d0 (expt 10d0 power))))
         (between (loop for i from -300 to 300 collect (* 0.05d0 (cl:sinh (/ (+ i 0.123d0) 28.5d0))))))
-    (sort (append beside-zero (mapcar '- beside-zero) beyond (mapcar '- beyond) between) '<)))
+    (sort (append *beside-zero* beyond (mapcar '- beyond) between) '<)))
 
 (defun places-between (a b) (loop for i from -1 to 800 collect (+ a (* (- b a) (/ (+ i 0.123d0) 800)))))
 ; Closely between the ends that the unknown has, or beside the one, and not beyond them; and as closely as the fastest angle

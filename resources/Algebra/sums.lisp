@@ -95,18 +95,18 @@
         (when others (note "others-where" (from-maxima (product-of-all others)))))))
   value)
 
+; Numbers before it and letters beside k are a factor of the whole sum, which nobody takes for 0.
 (defun infinite-sum (f k from)
-  (let ((letters (remove k (variables-in f))) (factor (number-before f)))
+  (let* ((factor (product-of-all (remove-if-not (lambda (part) (and (freeof k part) (or (is-rational part) (has-variables part)))) (factors-in f))))
+         (f (if (eql f 0) 0 (divided f factor))) (letters (other-letters k f)))
     (flet ((sure (value) (and value (is-infinite-sum value f k from letters) value)))
-      (cond (letters (for-most-sums (or (sure (closed-sum f k from '$inf)) (sure (rest-of-sum f k from)) (sure (sum-without-first f k from)) (refuse "unsure")) f k from))
-            (t (times factor (infinite-sum-of-numbers (divided f factor) k from)))))))
+      (times factor
+             (if letters (for-most-sums (or (sure (closed-sum f k from '$inf)) (sure (rest-of-sum f k from)) (sure (sum-without-first f k from)) (refuse "unsure")) f k from)
+                 (infinite-sum-of-numbers f k from))))))
 ; That of binomial(n, 2 k) is 2^(n - 1), but for n = 0.
 (defun for-most-sums (value f k from)
-  (let* ((factors (factors-in f)) (others (remove-if (lambda (factor) (freeof k factor)) factors)) (share (product-of-all (set-difference factors others))))
-    (for-letters-of-parts value (product-of-all others) k
-      (lambda ()
-        (unless (eql (real-at share) 0d0) ; nobody adds up 0 p^k
-          (multiple-value-bind (number is-sure) (number-of-sum f k from) (is-other-number value number is-sure)))))))
+  (for-letters-of-parts value f k
+    (lambda () (multiple-value-bind (number is-sure) (number-of-sum f k from) (is-other-number value number is-sure)))))
 ; That of (-1)^k x^(2 k)/(2 k)! is cos(x) from 0 on, and cos(x) - 1 from 1 on.
 (defun sum-without-first (f k from)
   (let ((whole (and (> from 0) (closed-sum f k 0 '$inf)))) (and whole (attempt (difference whole (sum-of-all (terms-of f k 0 (1- from))))))))

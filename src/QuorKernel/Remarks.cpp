@@ -757,8 +757,9 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     const bool isWrittenCall = call != Kernel::running().writtenCalls.end() &&
                                std::ranges::find(letters, ExprRef(name)) == letters.end();
     const ExprRef value = Kernel::running().values.get(VariableNamed(name).get()).expression;
+    const bool isFactor = IsNamedValue(text) && !IsConstant(text); // the pi of pi (1.5)
     if (!value)
-        return isWrittenCall && call->second && Kernel::running().keepsExact
+        return isWrittenCall && call->second && !isFactor && Kernel::running().keepsExact
                    ? std::optional(Remark{"unknown", TextOnUnknownFunction(text)})
                    : remarkOnPair(name->isSymbol() ? name : name->part(1), letters);
     if (isWrittenCall && value->isCallOf(Symbol::Function))
