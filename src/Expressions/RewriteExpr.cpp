@@ -16,7 +16,7 @@ bool HasArguments(ExprObject const* expression)
 
 std::vector<ExprRef> ArgumentsOf(ExprObject const* expression)
 {
-    if (expression->kind() == ExprKind::Function) {
+    if (expression->isCall()) {
         const auto arguments = AsFunction(expression)->arguments();
         return {arguments.begin(), arguments.end()};
     }

@@ -404,11 +404,11 @@ void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>&
     if (!letters.empty() && part->head()->isSymbol() && !part->isList() &&
         IsFunctionName(part->head()->text()))
         return;
-    if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
+    if (part->isCall() && part->length() > 0)
         for (int i = 1; i <= (part->isList() && unknowns == Unknowns::All ? part->length() : 1); ++i)
             addLetters(part->part(i), part->part(i)->isList() ? Unknowns::All : unknowns,
                        letters); // {{x, y}}
-    if (part->kind() == ExprKind::Function && !part->isList() && !part->isRule() && part->head()->isSymbol())
+    if (part->isCall() && !part->isList() && !part->isRule() && part->head()->isSymbol())
         letters.emplace_back(part->head()); // y[x]
 }
 
@@ -432,7 +432,7 @@ ExprRef equationOf(ExprRef const& left, ExprRef const& right)
 // Among what a function of the algebra is given, = can give no value to a name.
 ExprRef withEquations(ExprObject const* part)
 {
-    if (part->isAtom() || part->isPackedArray())
+    if (!part->isCall())
         return part;
     const ExprRef changed = ExprMapParts(part, withEquations);
     return changed->isCallOf(Symbol::Set, 2) ? equationOf(changed->part(1), changed->part(2)) : changed;
@@ -467,7 +467,7 @@ ExprRef derivativeWithValues(ExprObject const* call, EvaluationData&)
 // ones.
 bool isUnknownFunction(ExprObject const* head)
 {
-    if (head->kind() == ExprKind::Function)
+    if (head->isCall())
         return head->hasHead("Derivative") || head->head()->hasHead("Derivative");
     if (!head->isSymbol() || IsFunctionName(head->text()) || IsDisplayedHead(head->text()))
         return false;
@@ -478,7 +478,7 @@ bool isUnknownFunction(ExprObject const* head)
 
 bool hasCalculation(ExprObject const* value)
 {
-    if (value->kind() != ExprKind::Function)
+    if (!value->isCall())
         return false;
     if (!value->isList() && !value->isRule() && !value->isCallOf(Symbol::Equal))
         return true;
@@ -533,8 +533,8 @@ bool IsFormula(ExprObject const* value)
 
 bool AwaitsMatrices(ExprObject const* value)
 {
-    const bool isCalculation = value->kind() == ExprKind::Function && !value->isList() && !value->isRule() &&
-                               !value->isCallOf(Symbol::Equal);
+    const bool isCalculation =
+        value->isCall() && !value->isList() && !value->isRule() && !value->isCallOf(Symbol::Equal);
     return isCalculation && Kernel::running().algebra.isInstalled() && HoldsMatrix(ExprRef(value)) &&
            IsFormula(value);
 }
@@ -639,7 +639,7 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call)
 
 std::vector<ExprRef> LettersWithin(ExprObject const* formula)
 {
-    if (formula->isAtom() || formula->isPackedArray())
+    if (!formula->isCall())
         return {};
     std::vector<ExprRef> letters = LettersOfCall(formula);
     for (int i = 1; i <= formula->length(); ++i)
@@ -729,7 +729,7 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
 std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula)
 {
     std::vector<ExprRef> letters;
-    if (formula->isAtom() || formula->isPackedArray() || !ContainsAnyLetter(formula, parameters))
+    if (!formula->isCall() || !ContainsAnyLetter(formula, parameters))
         return letters;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
     if (!parts.empty() && ContainsAnyLetter(parts.front().get(), parameters)) {
@@ -841,8 +841,7 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
 {
     Kernel& kernel = Kernel::running();
-    if (formula->isAtom() || formula->isPackedArray() || !ContainsLetter(formula, variable) ||
-        !kernel.algebra.isFree())
+    if (!formula->isCall() || !ContainsLetter(formula, variable) || !kernel.algebra.isFree())
         return formula;
     if (!worksWith(formula, ExprRef(variable)))
         return ExprMapParts(formula,
@@ -971,9 +970,8 @@ ExprRef withExactNumbers(ExprObject const* text)
 {
     if (text->isList())
         return ExprMapParts(text, withExactNumbers);
-    return text->kind() == ExprKind::Function && IsFormula(text) && WithDecimals(text)->isNumber()
-               ? WithExactValues(text)
-               : ExprRef(text);
+    return text->isCall() && IsFormula(text) && WithDecimals(text)->isNumber() ? WithExactValues(text)
+                                                                               : ExprRef(text);
 }
 
 }
@@ -986,7 +984,7 @@ static ExprRef withChosenCases(ExprObject const* exact, bool& isChosen)
         isChosen = isChosen || !value->hasHead("Piecewise");
         return value;
     }
-    return exact->kind() == ExprKind::Function
+    return exact->isCall()
                ? ExprMapParts(exact, [&](ExprObject const* part) { return withChosenCases(part, isChosen); })
                : ExprRef(exact);
 }
@@ -1009,7 +1007,7 @@ ExprRef WithAssumptions(ExprRef const& condition)
 ExprRef WithExactValues(ExprObject const* value)
 {
     Kernel& kernel = Kernel::running();
-    if (!kernel.keepsExact || value->kind() != ExprKind::Function)
+    if (!kernel.keepsExact || !value->isCall())
         return value;
     if (IsFormula(value)) {
         if (!hasCalculation(value))
@@ -1061,7 +1059,7 @@ ExprRef WithValuesForAllNumbers(ExprObject const* value)
 // What is drawn has none: its plots were worked out already.
 static bool hasFormula(ExprObject const* value)
 {
-    if (value->kind() != ExprKind::Function || IsHeldHead(value->head()) || value->hasHead("Graphics") ||
+    if (!value->isCall() || IsHeldHead(value->head()) || value->hasHead("Graphics") ||
         value->hasHead("Graphics3D"))
         return false;
     if (IsFormula(value))
@@ -1095,7 +1093,7 @@ ExprRef WithDecimals(ExprObject const* value)
 {
     if (value->isSymbol()) // such as Pi
         return EvaluateConstants(value);
-    if (value->kind() != ExprKind::Function)
+    if (!value->isCall())
         return value;
     const Temporarily inDecimals(Kernel::running().keepsExact, false);
     return Evaluate(EvaluateConstants(value).get());

@@ -103,7 +103,7 @@ ExprRef withLocalValues(ExprRef const& waiting)
 // Whether it holds a # whose value comes with a call, other than those of functions such as f in f''(1).
 bool hasOpenSlot(ExprRef const& value)
 {
-    if (value->kind() != ExprKind::Function || value->isCallOf(Symbol::Function))
+    if (!value->isCall() || value->isCallOf(Symbol::Function))
         return false;
     return value->isCallOf(Symbol::Slot) || hasOpenSlot(ExprRef(value->head())) ||
            std::ranges::any_of(ArgumentsOf(value.get()), hasOpenSlot);
@@ -128,7 +128,7 @@ ExprRef withValuesOfLetters(ExprObject const* part, EvaluationData& data)
 {
     if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
         return valueOf(part, data);
-    if (part->isAtom() || part->isPackedArray() || !(IsFormula(part) || part->isCallOf("If")))
+    if (!part->isCall() || !(IsFormula(part) || part->isCallOf("If")))
         return part;
     OpenSymbols open(Kernel::running().values.open);
     for (ExprRef const& letter : LettersOfCall(part))

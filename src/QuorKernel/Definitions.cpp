@@ -59,7 +59,7 @@ bool assignPart(ExprObject const* target, ExprObject const* value)
 // Its own parameters alone stand in the body of a function that is written with # and &.
 bool isInInnerFunction(ExprObject const* name, ExprObject const* body)
 {
-    if (body->isAtom() || body->isPackedArray())
+    if (!body->isCall())
         return false;
     if (body->isCallOf(Symbol::Function))
         return ContainsLetter(body, name);
@@ -72,7 +72,7 @@ bool isInInnerFunction(ExprObject const* name, ExprObject const* body)
 // is 1/2.
 ExprRef withPlacesOfDerivatives(ExprObject const* target, ExprObject const* body)
 {
-    if (body->isAtom() || body->isPackedArray())
+    if (!body->isCall())
         return body;
     ExprRef formula = ExprMapParts(
         body, [target](ExprObject const* part) { return withPlacesOfDerivatives(target, part); });
@@ -103,7 +103,7 @@ ExprRef withOwnLetters(ExprObject const* target, ExprRef const& body)
 // In f(x) = x_1^2 + x_2 each x_i is an entry of what the function is given, where that is a list.
 ExprRef withEntriesOf(std::vector<ExprObject const*> const& parameters, ExprObject const* body)
 {
-    if (body->isAtom() || body->isPackedArray())
+    if (!body->isCall())
         return body;
     if (IsNameWithIndex(body) && std::ranges::find(parameters, body->part(1)) != parameters.end())
         return MakeFunctionExpr("EntryNamed", body->part(1), body);
@@ -304,7 +304,7 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
     ExprObject const* const right = call->part(2);
     const bool isConstant = !ContainsAnyLetter(value, parameters);
     const bool isOtherFunction =
-        (right->kind() == ExprKind::Function && ArgumentsOf(right) == parameters &&
+        (right->isCall() && ArgumentsOf(right) == parameters &&
          kernel.values.get(right->head()).isFunction()) ||
         (ContainsLetter(right, call->part(1)->head()) && !right->contains(call->part(1)));
     if (!isConstant && !isOtherFunction)

@@ -72,7 +72,7 @@ bool isDivisor(ExprObject const* factor)
 
 bool holdsDivisor(ExprObject const* part)
 {
-    if (part->isAtom() || part->isPackedArray())
+    if (!part->isCall())
         return false;
     for (int i = 1; i <= part->length(); ++i)
         if (holdsDivisor(part->part(i)))
@@ -83,7 +83,7 @@ bool holdsDivisor(ExprObject const* part)
 // Whether it stands anywhere but among factors, as in slope(dy, dx) = dy/dx and f(x + dx).
 bool isLetterIn(ExprObject const* part, ExprObject const* name)
 {
-    if (part->isAtom() || part->isPackedArray())
+    if (!part->isCall())
         return false;
     const bool isProduct = part->isCallOf(Symbol::Times) || part->isCallOf(Symbol::Power);
     for (int i = 1; i <= part->length(); ++i)
@@ -105,7 +105,7 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
         return value.expression && !value.isData &&
                (value.isFunction() || dependsOn(letter, value.expression.get(), seen));
     }
-    if (formula->isAtom() || formula->isPackedArray())
+    if (!formula->isCall())
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
     if (std::ranges::any_of(parts, [&](ExprRef const& part) { return dependsOn(letter, part.get(), seen); }))
@@ -141,7 +141,7 @@ public:
     // These letters depend on each other.
     ExprRef in(ExprObject const* part, std::vector<ExprRef> const& dependent = {}) const
     {
-        if (part->isAtom() || part->isPackedArray())
+        if (!part->isCall())
             return part;
         const std::vector<ExprRef> letters = part->hasHead("DSolve") ? LettersOfCall(part) : dependent;
         const ExprRef changed =

@@ -313,7 +313,7 @@ ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics, std::sp
 {
     if (ExprRef number = makesBoxes ? numberOf(graphics) : nullptr)
         return number;
-    if (graphics->isAtom() || graphics->isPackedArray())
+    if (!graphics->isCall())
         return graphics;
     if (ExprRef wrapped = isContent ? convertWrapper(graphics, table) : nullptr)
         return wrapped;
@@ -662,8 +662,7 @@ bool IsDisplayedHead(std::string_view head)
 
 ExprRef MapTextsOfGraphics(ExprObject const* graphics, ExprFunction const& change)
 {
-    if (graphics->isAtom() || graphics->isPackedArray() || graphics->isCallOf(Symbol::Function) ||
-        headName(graphics) == "Dynamic")
+    if (!graphics->isCall() || graphics->isCallOf(Symbol::Function) || headName(graphics) == "Dynamic")
         return graphics;
     if ((headName(graphics) == "Text" || headName(graphics) == "Inset") && graphics->length() > 0)
         return ExprReplacePart(graphics, 1, change(graphics->part(1)));

@@ -16,7 +16,7 @@ constexpr std::string_view variablePrefix = "Subscript`";
 
 void addCounters(ExprObject const* expression, std::vector<ExprRef>& counters)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return;
     addCounters(expression->head(), counters); // f'(a) has f there, and all that f adds up
     const bool counts = expression->hasHead("Sum") || expression->hasHead("Product");
@@ -53,7 +53,7 @@ bool isFunctionC()
 // c_1 for C[1].
 ExprRef withLettersForConstants(ExprObject const* expression)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return expression;
     if (isNumberedC(expression))
         return MakeFunctionExpr("Subscript", MakeSymbolExpr("c"), expression->part(1));
@@ -71,7 +71,7 @@ ExprRef IndexedLetters::toSymbols(ExprObject const* expression)
 
 ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprRef> const& counters)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return expression;
     if (!isIndexed(expression, counters))
         return ExprMapParts(expression, [&](ExprObject const* part) { return replaced(part, counters); });
@@ -138,7 +138,7 @@ std::string NameAsTyped(ExprObject const* name)
 
 static ExprRef withNamesAsTyped(ExprObject const* expression)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return expression;
     return IsNameWithIndex(expression) ? MakeSymbolExpr(NameAsTyped(expression))
                                        : ExprMapParts(expression, withNamesAsTyped);
@@ -208,7 +208,7 @@ static bool isNamedBy(ExprObject const* letter, ExprObject const* expression)
 
 bool ContainsLetter(ExprObject const* expression, ExprObject const* letter)
 {
-    if (expression == letter || expression->isAtom() || expression->isPackedArray())
+    if (expression == letter || !expression->isCall())
         return expression == letter;
     const bool hasIndex = IsNameWithIndex(expression);
     if (hasIndex && isNamedBy(letter, expression))
@@ -229,8 +229,7 @@ bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> le
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
                        std::span<ExprObject const* const> to)
 {
-    if (expression->isAtom() || expression->isPackedArray() ||
-        std::ranges::find(from, expression.get()) != from.end())
+    if (!expression->isCall() || std::ranges::find(from, expression.get()) != from.end())
         return ExprReplaceAll(expression, from, to);
     const bool hasIndex = IsNameWithIndex(expression.get());
     for (std::size_t i = 0; hasIndex && i < from.size(); ++i)

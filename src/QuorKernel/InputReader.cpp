@@ -325,7 +325,7 @@ public:
             return MakeFunctionExpr(read->head(), completePattern(read->part(1)), complete(read->part(2)));
         if (read->isSymbol())
             return completeSymbol(read->text());
-        if (read->isAtom() || read->isPackedArray())
+        if (!read->isCall())
             return read;
         if (const ExprRef call = callOfOperator(read))
             return complete(call.get());
@@ -1394,7 +1394,7 @@ static bool hasEmptyPlace(ExprObject const* input)
 {
     if (input->isSymbol())
         return LinkTextToUnicode(input->text()).find_first_of(emptyPlaces) != std::u16string::npos;
-    if (input->isAtom() || input->isPackedArray() || SymbolClass(input->head()) == ExprSymbolClass::Held)
+    if (!input->isCall() || SymbolClass(input->head()) == ExprSymbolClass::Held)
         return false;
     return hasEmptyPlace(input->head()) ||
            std::ranges::any_of(ArgumentsOf(input), hasEmptyPlace, &ExprRef::get);
@@ -1407,7 +1407,7 @@ static void findLettersAlone(ExprObject const* input, std::set<std::string, std:
     name.remove_prefix(name.rfind('`') + 1);
     if (IsAlsoLetter(name))
         letters.emplace(name);
-    if (input->isAtom() || input->isPackedArray() || IsNameWithIndex(input))
+    if (!input->isCall() || IsNameWithIndex(input))
         return;
     for (int i = 1; i <= input->length() - int(input->isRule()); ++i)
         findLettersAlone(input->part(i), letters);

@@ -342,7 +342,7 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 // whatever is calculated later.
 ExprRef Kernel::withResults(ExprObject const* part)
 {
-    if (part->isAtom() || part->isPackedArray())
+    if (!part->isCall())
         return part;
     const bool isResult = part->hasHead("Out") && (part->length() == 0 || part->part(1)->isMachineInteger());
     if (isResult)

@@ -388,7 +388,7 @@ bool isReplacement(ExprObject const* rule)
 // y[3] and y'[x] are what the equation y[x] == x^2 says of each x.
 ExprRef withFunction(ExprObject const* expression, ExprObject const* name, ExprObject const* function)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return expression;
     return ExprMapParts(expression, [=](ExprObject const* part) {
         return part == expression->head() ? ExprReplaceAll(part, {&name, 1}, {&function, 1})
@@ -483,7 +483,7 @@ void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool is
         const ExprRef value = isNamed ? nullptr : Kernel::running().values.get(name.get()).expression;
         if (value)
             addReplaced(value.get(), letters, true);
-    } else if (!rules->isAtom() && !rules->isPackedArray()) {
+    } else if (rules->isCall()) {
         addReplaced(rules->head(), letters, isNamed);
         for (ExprRef const& part : ArgumentsOf(rules))
             addReplaced(part.get(), letters, isNamed);
@@ -552,8 +552,8 @@ ExprObject const* TextIn(ExprObject const* value)
 {
     if (value->isString())
         return value;
-    const bool isCalculated = value->kind() == ExprKind::Function && !value->isList() &&
-                              value->head()->isSymbol() && IsAlgebraName(value->head()->text());
+    const bool isCalculated = value->isCall() && !value->isList() && value->head()->isSymbol() &&
+                              IsAlgebraName(value->head()->text());
     for (int i = 1; isCalculated && i <= value->length(); ++i)
         if (ExprObject const* const text = TextIn(value->part(i)))
             return text;

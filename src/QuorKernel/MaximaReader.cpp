@@ -180,7 +180,7 @@ private:
     static bool isIntegral(ExprRef const& piece)
     {
         return isToken(piece, u"∫") ||
-               (piece->kind() == ExprKind::Function && piece->length() > 0 && textOf(piece->part(1)) == u"∫");
+               (piece->isCall() && piece->length() > 0 && textOf(piece->part(1)) == u"∫");
     }
 
     // How many pieces it has taken.

@@ -377,7 +377,7 @@ ExprObject const* findUnsetInDrawing(ExprObject const* content)
 {
     if (content->isSymbol())
         return FindUnsetSymbol(content);
-    if (content->isAtom() || content->isPackedArray() || holdsContent(content))
+    if (!content->isCall() || holdsContent(content))
         return nullptr;
     for (int i = content->isRule() ? 2 : 1; i <= content->length(); ++i)
         if (ExprObject const* const unset = findUnsetInDrawing(content->part(i)))
@@ -473,7 +473,7 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
     }
     if (const ExprRef indexed = VariableNamed(value))
         return Kernel::running().values.get(indexed.get()).expression ? nullptr : value;
-    if (value->isAtom() || value->isPackedArray())
+    if (!value->isCall())
         return nullptr;
     OpenSymbols own(needless);
     for (int i = 2; !value->isList() && i <= value->length(); ++i) {
@@ -546,7 +546,7 @@ std::string TextOnUnknownFunction(std::string_view name)
 // Of what the algebra has worked out, where letters stand for themselves, but no texts.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
-    if (formula->kind() != ExprKind::Function)
+    if (!formula->isCall())
         return std::nullopt;
     for (int i = IsNameWithIndex(formula) ? 2 : firstBelowNames(formula); i <= formula->length(); ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
@@ -569,7 +569,7 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return Remark{"slot",
                       Told("# stands for what is given to a function that ends with &. A remark is written "
                            "(* like this *).")};
-    if (value->isAtom() || value->isPackedArray() || holdsContent(value))
+    if (!value->isCall() || holdsContent(value))
         return std::nullopt;
     if (isGraphics(value))
         return remarkOnGraphics(value);
@@ -600,7 +600,7 @@ std::string NameOfFunction(ExprObject const* function)
 
 std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
 {
-    if (formula->kind() != ExprKind::Function)
+    if (!formula->isCall())
         return std::nullopt;
     if (formula->hasHead("O"))
         return remarkOnSeries();
@@ -775,7 +775,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
 {
     if (input->isSymbol() || IsNameWithIndex(input))
         return remarkOnName(input, letters);
-    if (input->isAtom() || input->isPackedArray() || holdsContent(input))
+    if (!input->isCall() || holdsContent(input))
         return std::nullopt;
     if (!Kernel::running().keepsExact && multipliesMatrices(input))
         return Remark{"matrix",

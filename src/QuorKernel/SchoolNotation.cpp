@@ -260,7 +260,7 @@ bool isSought(std::string_view name, std::string_view source)
 
 bool isCalledIn(ExprObject const* part, ExprRef const& function)
 {
-    if (part->isAtom() || part->isPackedArray())
+    if (!part->isCall())
         return false;
     const auto calls = [&function](ExprRef const& inner) { return isCalledIn(inner.get(), function); };
     const bool isDerivative = part->head()->hasHead("Derivative") && ExprRef(part->part(1)) == function;
