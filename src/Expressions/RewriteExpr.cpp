@@ -132,8 +132,8 @@ ExprRef ExprReplacePart(ExprRef expression, int i, ExprRef part)
     return MakeFunctionExpr(expression->head(), std::span(arguments));
 }
 
-ExprRef ExprReplaceAll(ExprRef expression, std::span<ExprObject const* const> oldParts,
-                       std::span<ExprObject const* const> newParts)
+ExprRef ExprReplaceAll(ExprRef expression, std::span<ExprRef const> oldParts,
+                       std::span<ExprRef const> newParts)
 {
     if (!expression)
         return expression;
@@ -141,7 +141,7 @@ ExprRef ExprReplaceAll(ExprRef expression, std::span<ExprObject const* const> ol
         if (expression == oldParts[i])
             return newParts[i];
     if (expression->isPackedArray() &&
-        std::ranges::none_of(oldParts, [&](auto part) { return expression->contains(part); }))
+        std::ranges::none_of(oldParts, [&](ExprRef const& part) { return expression->contains(part.get()); }))
         return expression;
     return ExprMapParts(expression.get(),
                         [=](ExprObject const* part) { return ExprReplaceAll(part, oldParts, newParts); });

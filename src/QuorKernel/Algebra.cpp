@@ -358,8 +358,7 @@ ExprRef withoutParameters(ExprRef assumed)
 {
     for (ExprRef const& parameter : Kernel::running().values.parameters) {
         const ExprRef other = MakeSymbolExpr(NameAsTyped(parameter.get()) + '$');
-        ExprObject const *const from[] = {parameter.get()}, *const to[] = {other.get()};
-        assumed = ReplaceLetters(assumed, from, to);
+        assumed = ReplaceLetters(assumed, {&parameter, 1}, {&other, 1});
     }
     return assumed;
 }
@@ -695,9 +694,9 @@ ExprRef WithLettersBeside(ExprRef const& formula, std::span<ExprRef const> numbe
                 return ContainsLetter(number.get(), range->part(1));
             }))
             continue;
-        const ExprRef other = MakeSymbolExpr(NameAsTyped(range->part(1)) + '$');
-        ExprObject const *const from[] = {range->part(1)}, *const to[] = {other.get()};
-        result = ExprReplacePart(ReplaceLetters(result, from, to), i, ExprReplacePart(range, 1, other));
+        const ExprRef letter(range->part(1)), other = MakeSymbolExpr(NameAsTyped(letter.get()) + '$');
+        result = ExprReplacePart(ReplaceLetters(result, {&letter, 1}, {&other, 1}), i,
+                                 ExprReplacePart(range, 1, other));
     }
     return result;
 }

@@ -91,11 +91,11 @@ ExprRef withLocalValues(ExprRef const& waiting)
 {
     SymbolValues const& values = Kernel::running().values;
     const std::vector<ExprRef> own = LettersWithin(waiting.get()), locals = values.locals();
-    std::vector<ExprObject const*> names, inserted;
+    std::vector<ExprRef> names, inserted;
     for (ExprRef const& local : locals)
         if (std::ranges::find(own, local) == own.end()) {
-            names.push_back(local.get());
-            inserted.push_back(values.get(local.get()).expression.get());
+            names.push_back(local);
+            inserted.push_back(values.get(local.get()).expression);
         }
     return ReplaceLetters(waiting, names, inserted);
 }
@@ -240,16 +240,14 @@ ExprRef insertValues(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2 || !call->part(1)->isList())
         return nullptr;
-    std::vector<ExprRef> values;
-    std::vector<ExprObject const*> names, inserted;
+    std::vector<ExprRef> names, values;
     for (ExprRef const& constant : ArgumentsOf(call->part(1))) {
         if (!constant->isCallOf(Symbol::Set, 2) || !constant->part(1)->isSymbol())
             return nullptr;
-        names.push_back(constant->part(1));
+        names.emplace_back(constant->part(1));
         values.push_back(valueOf(constant->part(2), data));
-        inserted.push_back(values.back().get());
     }
-    return valueOf(ReplaceLetters(call->part(2), names, inserted).get(), data);
+    return valueOf(ReplaceLetters(call->part(2), names, values).get(), data);
 }
 
 // {i, {a, b, …}}

@@ -56,56 +56,54 @@ bool assignPart(ExprObject const* target, ExprObject const* value)
     return true;
 }
 
+// The x and y of f[x_, y_].
+std::vector<ExprRef> parametersIn(ExprObject const* target)
+{
+    std::vector<ExprRef> parameters = ArgumentsOf(target);
+    for (ExprRef& parameter : parameters)
+        parameter = parameter->part(1);
+    return parameters;
+}
+
 // Its own parameters alone stand in the body of a function that is written with # and &.
-bool isInInnerFunction(ExprObject const* name, ExprObject const* body)
+bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
 {
     if (!body->isCall())
         return false;
     if (body->isCallOf(Symbol::Function))
-        return ContainsLetter(body, name);
+        return ContainsLetter(body, name.get());
     const std::vector<ExprRef> parts = ArgumentsOf(body);
     return std::ranges::any_of(parts,
-                               [name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
+                               [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
 // After P(n, x) = diff((x^2 - 1)^n, {x, n}), P(2, 1/2) is the derivative at that place: it is taken before x
 // is 1/2.
-ExprRef withPlacesOfDerivatives(ExprObject const* target, ExprObject const* body)
+ExprRef withPlacesOfDerivatives(std::span<ExprRef const> parameters, ExprObject const* body)
 {
     if (!body->isCall())
         return body;
     ExprRef formula = ExprMapParts(
-        body, [target](ExprObject const* part) { return withPlacesOfDerivatives(target, part); });
+        body, [parameters](ExprObject const* part) { return withPlacesOfDerivatives(parameters, part); });
     if (!formula->isCallOf("D"))
         return formula;
     const std::vector<ExprRef> letters = LettersOfCall(formula.get());
-    for (int i = 1; i <= target->length(); ++i) {
-        ExprObject const* const parameter = target->part(i, 1);
-        if (std::ranges::find(letters, VariableNamed(parameter)) == letters.end())
+    for (ExprRef const& parameter : parameters) {
+        if (std::ranges::find(letters, VariableNamed(parameter.get())) == letters.end())
             continue;
-        const ExprRef own = MakeSymbolExpr(NameAsTyped(parameter) + "$$");
-        ExprObject const* const to = own.get();
-        formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&parameter, 1}, {&to, 1}),
-                                   MakeFunctionExpr(Symbol::Rule, own, ExprRef(parameter)));
+        const ExprRef own = MakeSymbolExpr(NameAsTyped(parameter.get()) + "$$");
+        formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&parameter, 1}, {&own, 1}),
+                                   MakeFunctionExpr(Symbol::Rule, own, parameter));
     }
     return formula;
 }
 
-// A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
-ExprRef withOwnLetters(ExprObject const* target, ExprRef const& body)
-{
-    std::vector<ExprRef> parameters;
-    for (int i = 1; i <= target->length(); ++i)
-        parameters.emplace_back(target->part(i, 1));
-    return WithLettersBeside(body, parameters);
-}
-
 // In f(x) = x_1^2 + x_2 each x_i is an entry of what the function is given, where that is a list.
-ExprRef withEntriesOf(std::vector<ExprObject const*> const& parameters, ExprObject const* body)
+ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* body)
 {
     if (!body->isCall())
         return body;
-    if (IsNameWithIndex(body) && std::ranges::find(parameters, body->part(1)) != parameters.end())
+    if (IsNameWithIndex(body) && std::ranges::find(parameters, ExprRef(body->part(1))) != parameters.end())
         return MakeFunctionExpr("EntryNamed", body->part(1), body);
     return ExprMapParts(body, [&](ExprObject const* part) { return withEntriesOf(parameters, part); });
 }
@@ -113,14 +111,13 @@ ExprRef withEntriesOf(std::vector<ExprObject const*> const& parameters, ExprObje
 // Of f[x_, y_], with what the body says of x and y said of the arguments. Null where that can't be.
 ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
-    const ExprRef body = withOwnLetters(target, withPlacesOfDerivatives(target, formula.get()));
-    std::vector<ExprRef> owned;
-    std::vector<ExprObject const*> names, slots;
-    for (int i = 1; i <= target->length(); ++i) {
-        names.push_back(target->part(i, 1));
-        owned.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
-        slots.push_back(owned.back().get());
-        if (isInInnerFunction(names.back(), body.get()))
+    const std::vector<ExprRef> names = parametersIn(target);
+    // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
+    const ExprRef body = WithLettersBeside(withPlacesOfDerivatives(names, formula.get()), names);
+    std::vector<ExprRef> slots;
+    for (ExprRef const& name : names) {
+        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(slots.size()) + 1)));
+        if (isInInnerFunction(name, body.get()))
             return nullptr;
     }
     return MakeFunctionExpr(Symbol::Function, ReplaceLetters(withEntriesOf(names, body.get()), names, slots));
@@ -270,9 +267,8 @@ bool wouldHoldItself(ExprObject const* target, ExprObject const* value)
 void remarkOnParameters(ExprObject const* target, ExprObject const* body)
 {
     Kernel& kernel = Kernel::running();
-    for (int i = 1; i <= target->length(); ++i)
-        if (ExprObject const* const name = target->part(i, 1);
-            kernel.values.get(name).expression && ContainsLetter(body, name))
+    for (ExprRef const& name : parametersIn(target))
+        if (kernel.values.get(name.get()).expression && ContainsLetter(body, name.get()))
             return kernel.report("Set", "parameter",
                                  Told("{1} has a value, which stands in the function now. With := it is "
                                       "worked out for each call: "
@@ -281,11 +277,11 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
 }
 
 // Whether all of them are as x in limit(f, x, 0), where no number can stand.
-bool worksOnParameters(ExprObject const* target, ExprObject const* body)
+bool worksOnAll(std::vector<ExprRef> const& parameters, ExprObject const* body)
 {
-    const std::vector<ExprRef> letters = LettersWithin(body), parameters = ArgumentsOf(target);
+    const std::vector<ExprRef> letters = LettersWithin(body);
     return std::ranges::all_of(parameters, [&letters](ExprRef const& parameter) {
-        return std::ranges::find(letters, ExprRef(parameter->part(1))) != letters.end();
+        return std::ranges::count(letters, parameter) > 0;
     });
 }
 
@@ -295,12 +291,10 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
                          ExprObject const* former)
 {
     Kernel& kernel = Kernel::running();
-    std::vector<ExprRef> parameters;
+    const std::vector<ExprRef> parameters = parametersIn(target);
     std::string letters; // with commas
-    for (int i = 1; i <= target->length(); ++i) {
-        parameters.emplace_back(target->part(i, 1));
-        letters += (i > 1 ? ", " : "") + NameAsTyped(target->part(i, 1));
-    }
+    for (ExprRef const& parameter : parameters)
+        letters += (letters.empty() ? "" : ", ") + NameAsTyped(parameter.get());
     ExprObject const* const right = call->part(2);
     const bool isConstant = !ContainsAnyLetter(value, parameters);
     const bool isOtherFunction =
@@ -332,10 +326,9 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
 // In P(I) = R I^2 and n(E) = e^-E they are letters, which would be taken for the numbers until f is called.
 bool hasNumberAsParameter(ExprObject const* target)
 {
-    for (int i = 1; i <= target->length(); ++i)
-        if (target->part(i, 1)->isSymbol() && IsConstant(target->part(i, 1)->text()))
-            return true;
-    return false;
+    return std::ranges::any_of(parametersIn(target), [](ExprRef const& parameter) {
+        return parameter->isSymbol() && IsConstant(parameter->text());
+    });
 }
 
 // With the values that hold now, and nothing worked out that holds these letters. Null where that fails.
@@ -361,8 +354,7 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     ExprObject const* const written = call->part(2);
     std::vector<ExprRef> letters;
     if (IsFunctionPattern(target))
-        for (int i = 1; i <= target->length(); ++i)
-            letters.emplace_back(target->part(i, 1));
+        letters = parametersIn(target);
     else if (Kernel::running().isStatement(call) && VariableNamed(target) &&
              MakeWrittenForm(written, UnsetLetters(written), value))
         letters = UnsetLetters(value.get()); // a loop would add one form to the other
@@ -471,11 +463,11 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     const ExprRef name = VariableNamed(call->part(1)->head()); // while k is 2, f_k is what f_2 will be
     const ExprRef former = values.get(name ? name.get() : target->head()).expression;
     OpenSymbols open(values.open), toCome(values.parameters), called(values.called);
-    for (int i = 1; i <= target->length(); ++i) {
-        ExprObject const* const parameter = target->part(i, 1);
-        toCome.add(parameter);
-        if (const ExprRef indexed = VariableWithIndex(parameter); isAsInBooks)
-            open.add(indexed ? indexed.get() : parameter);
+    const std::vector<ExprRef> parameters = parametersIn(target);
+    for (ExprRef const& parameter : parameters) {
+        toCome.add(parameter.get());
+        if (const ExprRef indexed = VariableWithIndex(parameter.get()); isAsInBooks)
+            open.add(indexed ? indexed.get() : parameter.get());
     }
     ExprRef value(call->part(2));
     if (!value->contains(call->part(1))) // f(x) = 2 f(x) changes the one that was there
@@ -489,8 +481,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         const Temporarily nothingYet(values.wasShortened, false);
         value = Evaluate(value.get());
         const ExprRef formula = value;
-        for (int i = 1; i <= target->length(); ++i)
-            open.add(target->part(i, 1)); // what holds for them is asked by nobody
+        for (ExprRef const& parameter : parameters)
+            open.add(parameter.get()); // what holds for them is asked by nobody
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         static_cast<void>(WithExactValues(value.get())); // none of conj(v).v, which has one for lists alone
         hasExceptions = reasons.holds("others-where") || reasons.holds("convergent");
@@ -501,7 +493,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     } catch (NoValueSignal) {
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
-            (reasons.holdsSome() && worksOnParameters(target, withOwnLetters(target, value).get()));
+            (reasons.holdsSome() && worksOnAll(parameters, WithLettersBeside(value, parameters).get()));
         const ExprRef formula = HoldsSignForVectors(call->part(2)) || HoldsMatrix(value)
                                     ? evaluatedAsWritten(call->part(2), {})
                                     : nullptr;

@@ -89,13 +89,8 @@ ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprR
 
 ExprRef IndexedLetters::toNames(ExprObject const* expression) const
 {
-    std::vector<ExprObject const*> from, to;
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        from.push_back(symbols[i].get());
-        to.push_back(names[i].get());
-    }
     const ExprRef answer = isFunctionC() ? withLettersForConstants(expression) : ExprRef(expression);
-    return names.empty() ? answer : ExprReplaceAll(answer, from, to);
+    return names.empty() ? answer : ExprReplaceAll(answer, symbols, names);
 }
 
 bool IsNameWithIndex(ExprObject const* expression)
@@ -226,14 +221,13 @@ bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> le
         letters, [expression](ExprRef const& letter) { return ContainsLetter(expression, letter.get()); });
 }
 
-ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
-                       std::span<ExprObject const* const> to)
+ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to)
 {
-    if (!expression->isCall() || std::ranges::find(from, expression.get()) != from.end())
+    if (!expression->isCall() || std::ranges::find(from, expression) != from.end())
         return ExprReplaceAll(expression, from, to);
     const bool hasIndex = IsNameWithIndex(expression.get());
     for (std::size_t i = 0; hasIndex && i < from.size(); ++i)
-        if (isNamedBy(from[i], expression.get()))
+        if (isNamedBy(from[i].get(), expression.get()))
             return to[i];
     const ExprRef changed = ExprMapParts(expression.get(), [&](ExprObject const* part) {
         return hasIndex && IsLabel(part) ? ExprRef(part) : ReplaceLetters(part, from, to);

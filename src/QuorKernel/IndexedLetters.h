@@ -50,5 +50,4 @@ ExprRef VariableNamed(ExprObject const* name);
 bool ContainsLetter(ExprObject const* expression, ExprObject const* letter);
 bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> letters);
 // As ExprReplaceAll, but x₀ stays where x is replaced.
-ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
-                       std::span<ExprObject const* const> to);
+ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to);

@@ -386,11 +386,11 @@ bool isReplacement(ExprObject const* rule)
 }
 
 // y[3] and y'[x] are what the equation y[x] == x^2 says of each x.
-ExprRef withFunction(ExprObject const* expression, ExprObject const* name, ExprObject const* function)
+ExprRef withFunction(ExprObject const* expression, ExprRef const& name, ExprRef const& function)
 {
     if (!expression->isCall())
         return expression;
-    return ExprMapParts(expression, [=](ExprObject const* part) {
+    return ExprMapParts(expression, [&](ExprObject const* part) {
         return part == expression->head() ? ExprReplaceAll(part, {&name, 1}, {&function, 1})
                                           : withFunction(part, name, function);
     });
@@ -404,11 +404,10 @@ ExprRef withFunctionOf(ExprRef const& expression, ExprObject const* rule)
         !isName(call->part(1)) || !isName(call->head()) ||
         SymbolClass(call->head()) != ExprSymbolClass::None || IsFunctionName(NameAsTyped(call->head())))
         return expression;
-    const ExprRef slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
-    ExprObject const *const from = call->part(1), *const to = slot.get();
+    const ExprRef letter(call->part(1)), slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
     const ExprRef function =
-        MakeFunctionExpr(Symbol::Function, ReplaceLetters(ExprRef(rule->part(2)), {&from, 1}, {&to, 1}));
-    return withFunction(expression.get(), call->head(), function.get());
+        MakeFunctionExpr(Symbol::Function, ReplaceLetters(ExprRef(rule->part(2)), {&letter, 1}, {&slot, 1}));
+    return withFunction(expression.get(), call->head(), function);
 }
 
 // E also stands in exp(x), and 1/I is -I, so no other number can be put in for them. Pi stands where it is
@@ -441,16 +440,14 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
     }
     if (!std::ranges::all_of(rules, isReplacement, &ExprRef::get))
         return nullptr;
-    std::vector<ExprRef> letters;
-    std::vector<ExprObject const*> from, to;
+    std::vector<ExprRef> letters, values;
     for (ExprRef const& rule : rules) {
         refuseForNumber(rule.get());
         letters.emplace_back(rule->part(1));
-        from.push_back(rule->part(1));
-        to.push_back(rule->part(2));
+        values.emplace_back(rule->part(2));
     }
     WaitForLetters(expression, letters);
-    ExprRef result = ReplaceLetters(expression, from, to);
+    ExprRef result = ReplaceLetters(expression, letters, values);
     for (ExprRef const& rule : rules)
         result = withFunctionOf(result, rule.get());
     return result;
