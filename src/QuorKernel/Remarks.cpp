@@ -45,7 +45,6 @@ constexpr struct
     std::string_view typed;
     Sentence way;
 } ways[] = {
-    {"Average", "The average of a list is Mean[{1, 2, 6}]."},
     {"MatrixForm", "Grid[x] shows the rows of a list as a table."},
     {"ParametricPlot", "ListLinePlot[Table[{Cos[t], Sin[t]}, {t, 0, 7, 0.1}], AspectRatio -> Automatic] "
                        "draws such a curve."},
@@ -108,13 +107,16 @@ bool isWord(ExprObject const* value)
     return value->isSymbol() && std::strlen(value->text()) > 1 && FindUnsetSymbol(value);
 }
 
-Remark remarkOnSpelling(std::string const& name)
+// sin(x), Mean[list]
+std::string callOf(std::string const& name)
 {
     const std::string_view inBooks = NameInBooks(name), form = CallFormOf(name);
-    const std::string call = !inBooks.empty() ? std::string(inBooks) + "(x)"
-                             : form.empty()   ? name + "(x)"
-                                              : std::string(form);
-    return {"brackets", Told("What a function is given stands in brackets: {1}.", {call})};
+    return !inBooks.empty() ? std::string(inBooks) + "(x)" : form.empty() ? name + "(x)" : std::string(form);
+}
+
+Remark remarkOnSpelling(std::string const& name)
+{
+    return {"brackets", Told("What a function is given stands in brackets: {1}.", {callOf(name)})};
 }
 
 // One that is calculated with: sin² x, or 2 x after x(t) = t^2.
@@ -165,17 +167,11 @@ bool isCalculation(ExprObject const* call)
     return call->isCallOf(Symbol::Plus) || call->isCallOf(Symbol::Times) || call->isCallOf(Symbol::Power);
 }
 
-// n > 2 & n < 5 is a function times n.
-bool joinsConditions(ExprObject const* calculation)
+std::optional<Remark> remarkOnOperands(ExprObject const* call)
 {
-    return std::ranges::any_of(ArgumentsOf(calculation), [&](ExprRef const& operand) {
-        return operand->isCallOf(Symbol::Function, 1) && isOneOf(comparisons, operand->part(1)->head());
-    });
-}
-
-std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
-{
-    for (ExprRef const& operand : ArgumentsOf(calculation)) {
+    for (ExprRef const& operand : isCalculation(call) ? ArgumentsOf(call) : std::vector<ExprRef>()) {
+        if (operand->isCallOf(Symbol::Function, 1) && isOneOf(comparisons, operand->part(1)->head()))
+            return remarkOnConditions(); // n > 2 & n < 5 is a function times n
         if (operand->isCallOf(Symbol::Function))
             return remarkOnFunction(operand.get());
         if (operand->isString() && !IsGap(operand))
@@ -193,24 +189,23 @@ std::optional<Remark> remarkOnOtherSpelling(ExprObject const* head)
         return Remark{"function", Told("A function without a name is written #^2 &.")};
     const std::string_view name = head->isSymbol() ? head->text() : "";
     const std::string function = FunctionMeantBy(name);
-    return function.empty() || function == name ? std::nullopt : std::optional(remarkOnSpelling(function));
+    return function.empty() || function == name
+               ? std::nullopt
+               : std::optional(Remark{"written", Told("This is written {1}.", {callOf(function)})});
 }
 
-// Functions of the user begin with a small letter, or have no other; they are unknown until their cell is
-// evaluated, as in a notebook of yesterday.
-std::optional<Remark> remarkOnOwnFunction(ExprObject const* head)
+// Functions of the user are unknown until their cell is evaluated, as in a notebook of yesterday, and those
+// of the algebra where that is missing.
+Remark remarkOnUnknown(ExprObject const* call)
 {
-    if (!head->isSymbol())
-        return remarkOnOtherSpelling(head);
-    std::string_view name = head->text();
+    if (std::optional<Remark> remark = remarkOnOtherSpelling(call->head()))
+        return *std::move(remark);
+    std::string_view name = call->head()->text();
     name.remove_prefix(name.rfind('`') + 1);
-    const bool isOwn =
-        !name.empty() && ((name[0] >= 'a' && name[0] <= 'z') || (name.size() == 1 && name != "D"));
-    if (!isOwn)
-        return std::nullopt;
-    if (std::optional<Remark> remark = remarkOnOtherSpelling(head))
-        return remark;
-    return Remark{"undefined", TextOnUnknownFunction(name)};
+    if (IsAlgebraName(name))
+        return {"standin", Told("This is only a small calculator. It cannot evaluate {1}.", {textOf(call)}) +
+                               ' ' + Told(WayToAlgebraSystem)};
+    return {"unknown", TextOnUnknownFunction(name)};
 }
 
 std::optional<Remark> remarkOnProduct(ExprObject const* product)
@@ -316,21 +311,9 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return std::nullopt;
     if (call->hasHead("O"))
         return remarkOnSeries();
-    const bool isKnown = isKnownHead(call->head());
-    if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
-        return remark;
-    if (!isKnown && call->head()->isSymbol())
-        if (const std::string way = textOnOtherWay(call->head()->text()); !way.empty())
-            return Remark{"way", way};
-    if (!isKnown && Kernel::running().algebra.isInstalled() && call->head()->isSymbol())
-        return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
-    if (!isKnown)
-        return Remark{"standin",
-                      Told("This is only a small calculator. It cannot evaluate {1}.", {textOf(call)}) + ' ' +
-                          Told(WayToAlgebraSystem)};
+    if (!isKnownHead(call->head()))
+        return remarkOnUnknown(call);
     if (std::optional<Remark> remark = remarkOnArguments(call))
-        return remark;
-    if (std::optional<Remark> remark = isCalculation(call) ? remarkOnOperands(call) : std::nullopt)
         return remark;
     if (call->isCallOf(Symbol::Times))
         if (std::optional<Remark> remark = remarkOnProduct(call))
@@ -576,8 +559,8 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
     if (value->hasHead("Manipulate") || value->hasHead("Animate"))
         return Remark{"variable", Told("Each variable needs a range or a list of values: Manipulate[x^2 + a, "
                                        "{x, 0, 10}, {a, {1, 2}}].")};
-    if (isCalculation(value) && joinsConditions(value))
-        return remarkOnConditions();
+    if (std::optional<Remark> remark = remarkOnOperands(value))
+        return remark;
     if (isPlotWithoutRange(value)) // in plot(y = x^2) no letter lacks a value
         return remarkOnPlot(value);
     // What is wrong inside explains what is wrong around it. The right side of a :> waits.
@@ -606,14 +589,11 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
         return remarkOnSeries();
     if (std::optional<Remark> remark = remarkOnRounding(formula))
         return remark;
-    if (isCalculation(formula) && joinsConditions(formula))
-        return remarkOnConditions();
-    for (int i = 1; i <= formula->length(); ++i) {
-        if (isCalculation(formula) && formula->part(i)->isCallOf(Symbol::Function))
-            return remarkOnFunction(formula->part(i));
-        if (std::optional<Remark> remark = RemarkOnRefused(formula->part(i)))
+    if (std::optional<Remark> remark = remarkOnOperands(formula))
+        return remark;
+    for (ExprRef const& part : ArgumentsOf(formula))
+        if (std::optional<Remark> remark = RemarkOnRefused(part.get()))
             return remark;
-    }
     return std::nullopt;
 }
 
