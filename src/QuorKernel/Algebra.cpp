@@ -811,9 +811,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
         Kernel::running().report("Algebra", "semicolon", Told(CommasNoSemicolons));
         throw NoValueSignal();
     }
-    OpenSymbols open(Kernel::running().values.open);
-    for (ExprRef const& letter : letters)
-        open.add(letter.get());
+    const OpenSymbols open(Kernel::running().values.open, letters);
     const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
     for (ExprRef& argument : arguments)
         argument = EvaluateInFrontEnd(withEquations(argument.get()).get(), data);
@@ -1014,9 +1012,7 @@ ExprRef WithExactValues(ExprObject const* value)
         ExprRef exact = kernel.algebra.valueOf(value);
         bool isChosen = false;
         if (exact) {
-            OpenSymbols open(kernel.values.open);
-            for (ExprRef const& letter : LettersToldBy(exact.get()))
-                open.add(letter.get());
+            const OpenSymbols open(kernel.values.open, LettersToldBy(exact.get()));
             exact = withChosenCases(exact.get(), isChosen);
         }
         if (isChosen && hasCalculation(exact.get()))

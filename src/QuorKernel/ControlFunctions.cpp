@@ -71,9 +71,7 @@ void carryOut(ExprObject const* part, EvaluationData& data)
     Kernel& kernel = Kernel::running();
     const Temporarily steps(kernel.values.areCasesFormulas, false);
     const ExprRef value = valueOf(part, data);
-    OpenSymbols parameters(kernel.values.open); // they need no values
-    for (ExprRef const& parameter : ParametersDefinedBy(part))
-        parameters.add(parameter.get());
+    const OpenSymbols needless(kernel.values.open, ParametersDefinedBy(part));
     ExprObject const* const letter = FindUnsetSymbol(value.get());
     if (!letter || kernel.values.get(letter).expression)
         kernel.remarkOn(value);
@@ -112,9 +110,7 @@ bool hasOpenSlot(ExprRef const& value)
 ExprRef valueOfOpenCase(ExprObject const* part, EvaluationData& data)
 {
     SymbolValues& values = Kernel::running().values;
-    OpenSymbols entered(values.entered);
-    for (ExprRef const& function : values.called)
-        entered.add(function.get());
+    const OpenSymbols entered(values.entered, values.called);
     try {
         return valueOf(part, data);
     } catch (ReturnSignal const&) { // it returns only where the case holds
@@ -130,9 +126,7 @@ ExprRef withValuesOfLetters(ExprObject const* part, EvaluationData& data)
         return valueOf(part, data);
     if (!part->isCall() || !(IsFormula(part) || part->isCallOf("If")))
         return part;
-    OpenSymbols open(Kernel::running().values.open);
-    for (ExprRef const& letter : LettersOfCall(part))
-        open.add(letter.get());
+    const OpenSymbols open(Kernel::running().values.open, LettersOfCall(part));
     return ExprMapParts(part, [&data](ExprObject const* inner) { return withValuesOfLetters(inner, data); });
 }
 

@@ -337,9 +337,7 @@ ExprRef evaluatedAsWritten(ExprObject const* written, std::vector<ExprRef> const
     SymbolValues& values = Kernel::running().values;
     const Temporarily whole(values.takesAsWritten, true);
     const HeldReports silent(Kernel::running());
-    OpenSymbols open(values.open);
-    for (ExprRef const& letter : letters)
-        open.add(letter.get());
+    const OpenSymbols open(values.open, letters);
     try {
         return Evaluate(written);
     } catch (NoValueSignal) {

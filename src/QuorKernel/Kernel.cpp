@@ -433,9 +433,7 @@ ExprRef Kernel::remarked(ExprObject const* input, std::function<ExprRef()> const
 {
     const Temporarily explaining(formerReports, reports);
     const ExprRef value = work();
-    OpenSymbols parameters(values.open); // they need no values
-    for (ExprRef const& parameter : ParametersDefinedBy(debugger.unmarked(input).get()))
-        parameters.add(parameter.get());
+    const OpenSymbols needless(values.open, ParametersDefinedBy(debugger.unmarked(input).get()));
     remarkOn(value);
     return value;
 }

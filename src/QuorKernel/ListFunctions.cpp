@@ -515,9 +515,8 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
             expression = std::move(written);
         result = replaced(expression.get(), rules.get());
     }
-    OpenSymbols open(Kernel::running().values.open);
-    for (ExprRef const& letter : LettersToldBy(expression.get())) // v[t] == 2 t /. t -> 1
-        open.add(letter.get());
+    // v[t] == 2 t /. t -> 1
+    const OpenSymbols open(Kernel::running().values.open, LettersToldBy(expression.get()));
     return result ? EvaluateInFrontEnd(result.get(), data)
                   : MakeFunctionExpr(call->head(), expression, rules);
 }

@@ -267,9 +267,7 @@ void PlotOptions::addLegend(std::vector<LegendMark> const& marks, std::vector<Ex
     if (legends == Symbol::Automatic) {
         names = own;
         names.resize(marks.size());
-        OpenSymbols open(Kernel::running().values.open);
-        for (ExprRef const& letter : letters)
-            open.add(letter.get());
+        const OpenSymbols open(Kernel::running().values.open, letters);
         for (std::size_t i = 0; i < names.size(); ++i)
             if (!names[i])
                 names[i] = MakeIntegerExpr(int(i) + 1);

@@ -113,9 +113,7 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
 
 ExprRef ValueOfAnswer(ExprObject const* answer)
 {
-    OpenSymbols open(Kernel::running().values.open);
-    for (ExprRef const& letter : LettersToldBy(answer))
-        open.add(letter.get());
+    const OpenSymbols open(Kernel::running().values.open, LettersToldBy(answer));
     return Evaluate(answer);
 }
 
