@@ -595,9 +595,8 @@ static ExprRef withLettersOfList(ExprRef const& argument)
 {
     const ExprRef name = VariableNamed(argument.get());
     const ExprRef value = name ? Kernel::running().values.get(name.get()).expression : nullptr;
-    const auto isName = [](ExprRef const& part) { return bool(VariableNamed(part.get())); };
     const bool isOfNames = value && value->isList() && value->length() > 0 &&
-                           std::ranges::all_of(ArgumentsOf(value.get()), isName);
+                           std::ranges::all_of(ArgumentsOf(value.get()), IsName, &ExprRef::get);
     return isOfNames ? value : argument;
 }
 
@@ -617,7 +616,7 @@ static std::vector<ExprRef> argumentsFor(AlgebraFunction const* function, ExprOb
 static bool isOrder(ExprObject const* call, int part)
 {
     constexpr int firstLetter = 2;
-    return call->hasHead("D") && part > firstLetter && VariableNamed(call->part(part)) &&
+    return call->hasHead("D") && part > firstLetter && IsName(call->part(part)) &&
            !ContainsLetter(call->part(1), call->part(part));
 }
 
@@ -667,7 +666,7 @@ static bool isRange(ExprObject const* call, int part)
     constexpr std::string_view ranged[] = {"Integrate", "Limit", "NIntegrate", "Product", "Sum", "Table"};
     ExprObject const* const range = call->part(part);
     return part > 1 && (range->isList() || range->isCallOf(Symbol::Rule, 2)) && range->length() > 1 &&
-           (range->part(1)->isSymbol() || IsNameWithIndex(range->part(1))) && call->head()->isSymbol() &&
+           IsName(range->part(1)) && call->head()->isSymbol() &&
            std::ranges::count(ranged, std::string_view(call->head()->text())) > 0;
 }
 
@@ -777,7 +776,7 @@ static bool waitsForLooks(ExprObject const* call)
         return std::ranges::count(names, name) > 0;
     };
     ExprObject const* const given = call->part(1);
-    const bool hasConditions = isAmong(solving) && call->length() > 2 && !VariableNamed(call->part(3));
+    const bool hasConditions = isAmong(solving) && call->length() > 2 && !IsName(call->part(3));
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
     const bool hasOpenLetter =
         !LettersOfCall(call).empty() && std::any_of(arguments.begin() + 1, arguments.end(), hasOpenIndex);
@@ -1025,7 +1024,7 @@ ExprRef WithExactValues(ExprObject const* value)
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
     if (IsHeldHead(value->head()) || isPrimitive)
         return value;
-    if (value->hasHead("Graphics") || value->hasHead("Graphics3D")) {
+    if (IsGraphics(value)) {
         const ExprRef labelled = MapTextsOfGraphics(value, withExactNumbers);
         const Temporarily inDecimals(kernel.keepsExact, false);
         return Evaluate(labelled.get());
@@ -1054,8 +1053,7 @@ ExprRef WithValuesForAllNumbers(ExprObject const* value)
 // What is drawn has none: its plots were worked out already.
 static bool hasFormula(ExprObject const* value)
 {
-    if (!value->isCall() || IsHeldHead(value->head()) || value->hasHead("Graphics") ||
-        value->hasHead("Graphics3D"))
+    if (!value->isCall() || IsHeldHead(value->head()) || IsGraphics(value))
         return false;
     if (IsFormula(value))
         return hasCalculation(value);

@@ -204,14 +204,13 @@ ExprRef withPatterns(ExprObject const* target)
     const bool isDerivative = name == "D" && parts.size() > 1; // diff(p, t) = 0
     const bool isOwnName =
         (name.size() == 1 && !isDerivative) || !IsSystemName(name) || IsNamedValue(name); // pi(q)
-    const auto isName = [](ExprRef const& part) { return bool(VariableNamed(part.get())); };
-    const auto isParameter = [&](ExprRef const& part) {
-        return isName(part) || part->isCallOf("Pattern", 2);
+    const auto isParameter = [](ExprRef const& part) {
+        return IsName(part.get()) || part->isCallOf("Pattern", 2);
     };
     if (parts.empty() || name.empty() || !isOwnName || !std::ranges::all_of(parts, isParameter))
         return target;
     for (ExprRef& part : parts)
-        if (isName(part))
+        if (IsName(part.get()))
             part = MakeFunctionExpr("Pattern", part, MakeFunctionExpr("Blank"));
     return MakeFunctionExpr(head, std::span(parts));
 }
@@ -259,8 +258,7 @@ void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
 // Nobody knows x by x = 3 x - 4 before that is solved.
 bool wouldHoldItself(ExprObject const* target, ExprObject const* value)
 {
-    return (target->isSymbol() || IsNameWithIndex(target)) && IsFormula(value) &&
-           ContainsLetter(value, target);
+    return IsName(target) && IsFormula(value) && ContainsLetter(value, target);
 }
 
 // While x is 5, f[x_] = x^2 makes it 25 everywhere.
@@ -353,7 +351,7 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     std::vector<ExprRef> letters;
     if (IsFunctionPattern(target))
         letters = parametersIn(target);
-    else if (Kernel::running().isStatement(call) && VariableNamed(target) &&
+    else if (Kernel::running().isStatement(call) && IsName(target) &&
              MakeWrittenForm(written, UnsetLetters(written), value))
         letters = UnsetLetters(value.get()); // a loop would add one form to the other
     SymbolValues& values = Kernel::running().values;

@@ -660,6 +660,11 @@ bool IsDisplayedHead(std::string_view head)
     return std::ranges::find(displayedHeads, head, &DisplayedHead::head) != std::end(displayedHeads);
 }
 
+bool IsGraphics(ExprObject const* expression)
+{
+    return expression->hasHead("Graphics") || expression->hasHead("Graphics3D");
+}
+
 ExprRef MapTextsOfGraphics(ExprObject const* graphics, ExprFunction const& change)
 {
     if (!graphics->isCall() || graphics->isCallOf(Symbol::Function) || headName(graphics) == "Dynamic")

@@ -98,6 +98,11 @@ bool IsNameWithIndex(ExprObject const* expression)
     return expression->hasHead("Subscript") && expression->length() > 1 && expression->part(1)->isSymbol();
 }
 
+bool IsName(ExprObject const* expression)
+{
+    return expression->isSymbol() || IsNameWithIndex(expression);
+}
+
 static std::vector<ExprRef> indicesIn(ExprRef const& written)
 {
     const std::vector<ExprRef> factors = ArgumentsOf(written.get());

@@ -25,6 +25,8 @@ private:
 // Whether it is a name such as x₀, which has nothing to do with what x and x(t) are. Without a value of its
 // own, x₂ is the second entry of a list x.
 bool IsNameWithIndex(ExprObject const* expression);
+// x or x₀.
+bool IsName(ExprObject const* expression);
 // A name or anything else, as it is written, with all of its indices. Letters or numbers beside each other
 // are one each: a_i j and a_1 2 have two. In a_2 n the number is a factor.
 ExprRef WithEachIndex(ExprObject const* indexed);

@@ -348,7 +348,7 @@ public:
             call = ExprMapParts(call.get(), assigningNothing);
         // A sign = binds less tightly: x^2 /. x = 3.
         if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
-            (call->part(1, 2)->isSymbol() || IsNameWithIndex(call->part(1, 2))))
+            IsName(call->part(1, 2)))
             call = MakeFunctionExpr("ReplaceAll", call->part(1, 1),
                                     MakeFunctionExpr(Symbol::Equal, call->part(1, 2), call->part(2)));
         else if (call->isCallOf("ReplaceAll", 2))
@@ -1360,8 +1360,7 @@ bool IsFunctionPattern(ExprObject const* target)
     if (target->isAtom() || !target->head()->isSymbol() || target->isList() || target->length() == 0)
         return false;
     const auto isParameter = [](ExprRef const& part) {
-        return part->isCallOf("Pattern", 2) && part->part(2)->isCallOf("Blank", 0) &&
-               (part->part(1)->isSymbol() || part->part(1)->hasHead("Subscript"));
+        return part->isCallOf("Pattern", 2) && part->part(2)->isCallOf("Blank", 0) && IsName(part->part(1));
     };
     return std::ranges::all_of(ArgumentsOf(target), isParameter);
 }

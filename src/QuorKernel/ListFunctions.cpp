@@ -399,9 +399,8 @@ ExprRef withFunction(ExprObject const* expression, ExprRef const& name, ExprRef 
 ExprRef withFunctionOf(ExprRef const& expression, ExprObject const* rule)
 {
     ExprObject const* const call = rule->part(1);
-    const auto isName = [](ExprObject const* part) { return part->isSymbol() || IsNameWithIndex(part); };
     if (!rule->isCallOf(Symbol::Equal, 2) || call->isAtom() || call->length() != 1 ||
-        !isName(call->part(1)) || !isName(call->head()) ||
+        !IsName(call->part(1)) || !IsName(call->head()) ||
         SymbolClass(call->head()) != ExprSymbolClass::None || IsFunctionName(NameAsTyped(call->head())))
         return expression;
     const ExprRef letter(call->part(1)), slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));

@@ -4,6 +4,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
+#include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
@@ -601,7 +602,7 @@ ExprRef show(ExprObject const* call, EvaluationData& data)
             continue;
         }
         if (argument->length() == 0 || argument->head() != call->part(1)->head() ||
-            !(argument->hasHead("Graphics") || argument->hasHead("Graphics3D")))
+            !IsGraphics(argument.get()))
             return nullptr;
         contents.push_back(argument->part(1));
         graphics.push_back(argument);

@@ -64,17 +64,12 @@ bool isOneOf(std::span<std::string_view const> names, ExprObject const* symbol)
     return symbol->isSymbol() && std::ranges::find(names, std::string_view(symbol->text())) != names.end();
 }
 
-bool isGraphics(ExprObject const* call)
-{
-    return call->hasHead("Graphics") || call->hasHead("Graphics3D");
-}
-
 // Labels may say anything.
 bool holdsContent(ExprObject const* call)
 {
     return SymbolClass(call->head()) == ExprSymbolClass::Held || call->hasHead("Text") ||
            call->hasHead("Inset") || call->hasHead("Tooltip") || call->hasHead("PlusMinus") ||
-           (call->head()->isSymbol() && IsDisplayedHead(call->head()->text()) && !isGraphics(call));
+           (call->head()->isSymbol() && IsDisplayedHead(call->head()->text()) && !IsGraphics(call));
 }
 
 // Neither x -> x^2 nor a function with named parameters can be called.
@@ -554,7 +549,7 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
                            "(* like this *).")};
     if (!value->isCall() || holdsContent(value))
         return std::nullopt;
-    if (isGraphics(value))
+    if (IsGraphics(value))
         return remarkOnGraphics(value);
     if (value->hasHead("Manipulate") || value->hasHead("Animate"))
         return Remark{"variable", Told("Each variable needs a range or a list of values: Manipulate[x^2 + a, "
@@ -753,7 +748,7 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
 
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
-    if (input->isSymbol() || IsNameWithIndex(input))
+    if (IsName(input))
         return remarkOnName(input, letters);
     if (!input->isCall() || holdsContent(input))
         return std::nullopt;
