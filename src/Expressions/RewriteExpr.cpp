@@ -100,6 +100,11 @@ ExprRef ExprMapParts(ExprObject const* expression, ExprChange const& change)
     return isChanged ? MakeFunctionExpr(std::move(head), std::span(arguments)) : expression;
 }
 
+std::vector<ExprRef> ItemsOf(ExprObject const* expression)
+{
+    return expression->isList() ? ArgumentsOf(expression) : std::vector{ExprRef(expression)};
+}
+
 ExprRef ExprAppend(ExprRef expression, ExprRef argument)
 {
     if (!HasArguments(expression.get()))

@@ -11,6 +11,8 @@
 bool HasArguments(ExprObject const* expression);
 // Handles to the arguments, for whoever changes some; the elements of a packed array.
 std::vector<ExprRef> ArgumentsOf(ExprObject const* expression);
+// What stands in a list; anything else is the only item.
+std::vector<ExprRef> ItemsOf(ExprObject const* expression);
 ExprRef ExprAppend(ExprRef expression, ExprRef argument);
 // Puts first and last around the arguments, under the same head.
 ExprRef ExprWithFirstAndLast(ExprRef expression, ExprRef first, ExprRef last);

@@ -577,7 +577,7 @@ ExprRef makeCells(ExprObject const* rows, ExprFunction const& toBoxes)
         width = std::max(width, rows->part(i)->isList() ? rows->part(i)->length() : 1);
     std::vector<ExprRef> made;
     for (ExprRef const& row : ArgumentsOf(rows)) {
-        std::vector<ExprRef> cells = row->isList() ? ArgumentsOf(row.get()) : std::vector<ExprRef>{row};
+        std::vector<ExprRef> cells = ItemsOf(row.get());
         std::ranges::transform(cells, cells.begin(), toBoxes, &ExprRef::get);
         cells.resize(std::size_t(width), nothing);
         made.push_back(MakeListExpr(std::span(cells)));

@@ -424,7 +424,7 @@ void refuseForNumber(ExprObject const* rule)
 // With several solutions there are as many results. Null where there are no rules.
 ExprRef replaced(ExprObject const* expression, ExprObject const* given)
 {
-    const std::vector<ExprRef> rules = given->isList() ? ArgumentsOf(given) : std::vector{ExprRef(given)};
+    const std::vector<ExprRef> rules = ItemsOf(given);
     const auto isOfSameLetter = [&](ExprRef const& rule) {
         return rule->isCallOf(Symbol::Equal, 2) && rule->part(1) == rules[0]->part(1);
     };
@@ -457,7 +457,7 @@ ExprRef writtenForm(ExprObject const* written, ExprRef const& value, ExprObject 
                     EvaluationData& data)
 {
     std::vector<ExprRef> letters, values;
-    for (ExprRef const& rule : given->isList() ? ArgumentsOf(given) : std::vector{ExprRef(given)})
+    for (ExprRef const& rule : ItemsOf(given))
         if (isReplacement(rule.get()) && rule->part(2)->isList()) {
             letters.emplace_back(rule->part(1));
             values.emplace_back(rule->part(2));
@@ -557,7 +557,7 @@ ExprObject const* TextIn(ExprObject const* value)
 
 bool IsHeading(ExprObject const* row)
 {
-    const std::vector<ExprRef> names = row->isList() ? ArgumentsOf(row) : std::vector{ExprRef(row)};
+    const std::vector<ExprRef> names = ItemsOf(row);
     const auto isName = [](ExprRef const& name) {
         return !IsCalculation(LinkTextToUnicode(TextIn(name.get())->text()));
     };

@@ -403,7 +403,7 @@ std::vector<ExprRef> piecesOf(ExprObject const* boxes)
     while (boxes->hasHead("BoxData") || boxes->hasHead("FormBox") || boxes->hasHead("StyleBox"))
         boxes = boxes->part(1);
     std::vector<ExprRef> pieces;
-    for (ExprRef const& line : boxes->isList() ? ArgumentsOf(boxes) : std::vector<ExprRef>{boxes}) {
+    for (ExprRef const& line : ItemsOf(boxes)) {
         if (!pieces.empty() && !isLineBreak(pieces.back()) && !isLineBreak(line))
             pieces.push_back(MakeStringExpr("\n"));
         addPieces(line.get(), pieces);

@@ -263,7 +263,7 @@ void PlotOptions::addLegend(std::vector<LegendMark> const& marks, std::vector<Ex
 {
     if (!legends || legends == Symbol::None || legends == Symbol::False)
         return;
-    std::vector<ExprRef> names = legends->isList() ? ArgumentsOf(legends.get()) : std::vector{legends};
+    std::vector<ExprRef> names = ItemsOf(legends.get());
     if (legends == Symbol::Automatic) {
         names = own;
         names.resize(marks.size());

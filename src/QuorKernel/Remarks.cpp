@@ -662,7 +662,7 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
         return letters;
     // Curves may be written with their names: f(x) = x^2.
     ExprObject const* const plotted = call->part(1);
-    for (ExprRef const& curve : plotted->isList() ? ArgumentsOf(plotted) : std::vector{ExprRef(plotted)})
+    for (ExprRef const& curve : ItemsOf(plotted))
         if (curve->isCallOf(Symbol::Set, 2) && curve->part(1)->isCallOf(Symbol::Times))
             std::ranges::copy(ArgumentsOf(curve->part(1)), std::back_inserter(letters));
     return letters;
