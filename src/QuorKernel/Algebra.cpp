@@ -27,24 +27,34 @@
 namespace {
 
 // Which letters behind the formula stand for themselves, whatever value they have: none, those that a list
-// begins with, as in {x, 0, 1}, all in a list, as in {x, y}, or the last argument alone.
+// begins with, as in {x, 0, 1}, also where nobody else sees them, all in a list, as in {x, y}, or the last
+// argument alone.
 enum class Unknowns
 {
     None,
     First,
+    Bound,
     All,
     Last
+};
+// What the answer goes by: the value of what is given, which parts of that are 0, or how it is written.
+enum class Basis
+{
+    Value,
+    Zeros,
+    Looks
 };
 struct AlgebraFunction
 {
     std::string_view name;
     Unknowns unknowns = Unknowns::None;
+    Basis basis = Basis::Value;
     int dataCount = 0; // lists of measured values come first, where letters have their values
 };
 constexpr AlgebraFunction functions[] = {
     {"Abs"},
     {"And"},
-    {"Apart", Unknowns::First},
+    {"Apart", Unknowns::First, Basis::Looks},
     {"ArcCos"},
     {"ArcCosh"},
     {"ArcCot"},
@@ -63,23 +73,23 @@ constexpr AlgebraFunction functions[] = {
     {"BesselY"},
     {"Beta"},
     {"Binomial"},
-    {"Cancel"},
+    {"Cancel", Unknowns::None, Basis::Looks},
     {"Ceiling"},
     {"CharacteristicPolynomial", Unknowns::First},
     {"ChebyshevT"},
     {"ChebyshevU"},
-    {"Coefficient", Unknowns::First},
-    {"CoefficientList", Unknowns::First},
+    {"Coefficient", Unknowns::First, Basis::Zeros},
+    {"CoefficientList", Unknowns::First, Basis::Zeros},
     {"Collect", Unknowns::First},
-    {"ComplexExpand"},
+    {"ComplexExpand", Unknowns::None, Basis::Looks},
     {"Conjugate"},
-    {"Correlation", Unknowns::None, 2},
+    {"Correlation", Unknowns::None, Basis::Value, 2},
     {"Cos"},
     {"CosIntegral"},
     {"Cosh"},
     {"Cot"},
     {"Coth"},
-    {"Covariance", Unknowns::None, 2},
+    {"Covariance", Unknowns::None, Basis::Value, 2},
     {"Cross"},
     {"Csc"},
     {"Csch"},
@@ -87,7 +97,7 @@ constexpr AlgebraFunction functions[] = {
     {"Curl", Unknowns::All},
     {"D", Unknowns::First},
     {"DSolve", Unknowns::All},
-    {"Denominator"},
+    {"Denominator", Unknowns::None, Basis::Looks},
     {"Det"},
     {"DiagonalMatrix"},
     {"DiracDelta"},
@@ -95,9 +105,9 @@ constexpr AlgebraFunction functions[] = {
     {"Divisors"},
     {"Dot"},
     {"DotOperator"},
-    {"Eigensystem"},
+    {"Eigensystem", Unknowns::None, Basis::Zeros},
     {"Eigenvalues"},
-    {"Eigenvectors"},
+    {"Eigenvectors", Unknowns::None, Basis::Zeros},
     {"Element"},
     {"EllipticE"},
     {"EllipticF"},
@@ -108,20 +118,20 @@ constexpr AlgebraFunction functions[] = {
     {"Erfi"},
     {"Exp"},
     {"ExpIntegralEi"},
-    {"Expand"},
-    {"Exponent", Unknowns::First},
-    {"Factor"},
+    {"Expand", Unknowns::None, Basis::Looks},
+    {"Exponent", Unknowns::First, Basis::Zeros},
+    {"Factor", Unknowns::None, Basis::Looks},
     {"FactorInteger"},
     {"Factorial"},
     {"FactorialPower"},
     {"Fibonacci"},
-    {"FindFit", Unknowns::All, 1},
+    {"FindFit", Unknowns::All, Basis::Value, 1},
     {"FindRoot", Unknowns::First},
-    {"Fit", Unknowns::Last, 1},
+    {"Fit", Unknowns::Last, Basis::Value, 1},
     {"Floor"},
     {"FresnelC"},
     {"FresnelS"},
-    {"FullSimplify"},
+    {"FullSimplify", Unknowns::None, Basis::Looks},
     {"GCD"},
     {"Gamma"},
     {"Grad", Unknowns::All},
@@ -131,7 +141,7 @@ constexpr AlgebraFunction functions[] = {
     {"HermiteH"},
     {"IdentityMatrix"},
     {"Im"},
-    {"Integrate", Unknowns::First},
+    {"Integrate", Unknowns::Bound},
     {"Inverse"},
     {"InverseLaplaceTransform", Unknowns::First},
     {"LCM"},
@@ -141,7 +151,7 @@ constexpr AlgebraFunction functions[] = {
     {"LegendreP"},
     {"Less"},
     {"LessEqual"},
-    {"Limit", Unknowns::First},
+    {"Limit", Unknowns::Bound},
     {"LinearSolve"},
     {"Log"},
     {"Log10"},
@@ -149,67 +159,67 @@ constexpr AlgebraFunction functions[] = {
     {"LogIntegral"},
     {"MatrixExp"},
     {"MatrixPower"},
-    {"MatrixRank"},
+    {"MatrixRank", Unknowns::None, Basis::Zeros},
     {"Max"},
     {"Maximize", Unknowns::First},
     {"Mean"},
-    {"Median", Unknowns::None, 1},
+    {"Median", Unknowns::None, Basis::Value, 1},
     {"Min"},
     {"Minimize", Unknowns::First},
     {"Mod"},
     {"Multiplication"},
     {"N"},
-    {"NIntegrate", Unknowns::First},
+    {"NIntegrate", Unknowns::Bound},
     {"NSolve", Unknowns::All},
     {"NextPrime"},
     {"Norm"},
     {"Normal"},
     {"Not"},
     {"NotElement"},
-    {"NullSpace"},
-    {"Numerator"},
+    {"NullSpace", Unknowns::None, Basis::Zeros},
+    {"Numerator", Unknowns::None, Basis::Looks},
     {"Or"},
     {"Plus"},
     {"PolyGamma"},
     {"PolyLog"},
-    {"PolynomialGCD"},
-    {"PolynomialQuotient", Unknowns::First},
-    {"PolynomialRemainder", Unknowns::First},
+    {"PolynomialGCD", Unknowns::None, Basis::Zeros},
+    {"PolynomialQuotient", Unknowns::First, Basis::Zeros},
+    {"PolynomialRemainder", Unknowns::First, Basis::Zeros},
     {"Power"},
     {"PowerMod"},
     {"Prime"},
     {"PrimeQ"},
-    {"Product", Unknowns::First},
+    {"Product", Unknowns::Bound},
     {"ProductLog"},
     {"Quotient"},
     {"Re"},
     {"Round"},
-    {"RowReduce"},
+    {"RowReduce", Unknowns::None, Basis::Zeros},
     {"Sec"},
     {"Sech"},
     {"Series", Unknowns::First},
     {"Sign"},
-    {"Simplify"},
+    {"Simplify", Unknowns::None, Basis::Looks},
     {"Sin"},
     {"SinIntegral"},
     {"Sinh"},
     {"Solve", Unknowns::All},
     {"Sqrt"},
-    {"StandardDeviation", Unknowns::None, 1},
-    {"Sum", Unknowns::First},
+    {"StandardDeviation", Unknowns::None, Basis::Value, 1},
+    {"Sum", Unknowns::Bound},
     {"Surd"},
     {"Tan"},
     {"Tanh"},
     {"Times"},
-    {"Together"},
+    {"Together", Unknowns::None, Basis::Looks},
     {"Total"},
     {"Tr"},
     {"Transpose"},
-    {"TrigExpand"},
-    {"TrigReduce"},
+    {"TrigExpand", Unknowns::None, Basis::Looks},
+    {"TrigReduce", Unknowns::None, Basis::Looks},
     {"Unequal"},
     {"UnitStep"},
-    {"Variance", Unknowns::None, 1},
+    {"Variance", Unknowns::None, Basis::Value, 1},
     {"Zeta"},
 };
 static_assert(std::ranges::is_sorted(functions, {}, &AlgebraFunction::name));
@@ -218,6 +228,11 @@ AlgebraFunction const* functionNamed(std::string_view name)
 {
     auto const* const found = std::ranges::lower_bound(functions, name, {}, &AlgebraFunction::name);
     return found != std::end(functions) && found->name == name ? found : nullptr;
+}
+
+AlgebraFunction const* functionCalled(ExprObject const* call)
+{
+    return call->head()->isSymbol() ? functionNamed(call->head()->text()) : nullptr;
 }
 
 // Why there is no value, or what is worth knowing about one.
@@ -622,8 +637,7 @@ static bool isOrder(ExprObject const* call, int part)
 
 std::vector<ExprRef> LettersOfCall(ExprObject const* call)
 {
-    AlgebraFunction const* const function =
-        call->head()->isSymbol() ? functionNamed(call->head()->text()) : nullptr;
+    AlgebraFunction const* const function = functionCalled(call);
     if (!function || function->unknowns == Unknowns::None)
         return {};
     const std::vector<ExprRef> arguments = argumentsFor(function, call);
@@ -663,11 +677,11 @@ static std::vector<ExprRef> givenIn(ExprObject const* formula, std::span<ExprRef
 // {k, 1, n} in Sum[k n, {k, 1, n}], and k -> n in Limit[k n, k -> n].
 static bool isRange(ExprObject const* call, int part)
 {
-    constexpr std::string_view ranged[] = {"Integrate", "Limit", "NIntegrate", "Product", "Sum", "Table"};
     ExprObject const* const range = call->part(part);
-    return part > 1 && (range->isList() || range->isCallOf(Symbol::Rule, 2)) && range->length() > 1 &&
-           IsName(range->part(1)) && call->head()->isSymbol() &&
-           std::ranges::count(ranged, std::string_view(call->head()->text())) > 0;
+    const bool hasForm = part > 1 && (range->isList() || range->isCallOf(Symbol::Rule, 2)) &&
+                         range->length() > 1 && IsName(range->part(1));
+    AlgebraFunction const* const function = hasForm ? functionCalled(call) : nullptr;
+    return function ? function->unknowns == Unknowns::Bound : hasForm && call->hasHead("Table");
 }
 
 static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<ExprRef const> arguments)
@@ -760,34 +774,24 @@ static bool hasOpenIndex(ExprRef const& letter)
            ContainsAnyLetter(letter->part(2), Kernel::running().values.parameters);
 }
 
-// So does what goes by which parts are 0, by the looks of p alone, or by conditions for solutions.
+// So does what goes by zeros, by the looks of p alone, or by conditions for solutions.
 static bool waitsForLooks(ExprObject const* call)
 {
-    constexpr std::string_view ofZeros[] = {"Coefficient",         "CoefficientList", "Eigensystem",
-                                            "Eigenvectors",        "Exponent",        "MatrixRank",
-                                            "NullSpace",           "PolynomialGCD",   "PolynomialQuotient",
-                                            "PolynomialRemainder", "RowReduce"};
-    constexpr std::string_view solving[] = {"NSolve", "Solve"};
-    constexpr std::string_view ofLooks[] = {"Apart",    "Cancel",   "ComplexExpand", "Denominator",
-                                            "Expand",   "Factor",   "FullSimplify",  "Numerator",
-                                            "Simplify", "Together", "TrigExpand",    "TrigReduce"};
-    const std::string_view name = call->head()->text();
-    const auto isAmong = [name](std::span<std::string_view const> names) {
-        return std::ranges::count(names, name) > 0;
-    };
-    ExprObject const* const given = call->part(1);
-    const bool hasConditions = isAmong(solving) && call->length() > 2 && !IsName(call->part(3));
+    AlgebraFunction const* const function = functionCalled(call);
+    const Basis basis = function ? function->basis : Basis::Value;
+    const bool solves = call->hasHead("Solve") || call->hasHead("NSolve");
+    const bool hasConditions = solves && call->length() > 2 && !IsName(call->part(3));
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
     const bool hasOpenLetter =
         !LettersOfCall(call).empty() && std::any_of(arguments.begin() + 1, arguments.end(), hasOpenIndex);
-    const bool waits = isOrder(call, call->length()) || hasConditions || isAmong(ofZeros) || hasOpenLetter ||
-                       (isAmong(ofLooks) && given->isSymbol());
+    const bool waits = isOrder(call, call->length()) || hasConditions || hasOpenLetter ||
+                       basis == Basis::Zeros || (basis == Basis::Looks && arguments.front()->isSymbol());
     return waits && ContainsAnyLetter(call, Kernel::running().values.parameters);
 }
 
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
-    AlgebraFunction const* const function = functionNamed(call->head()->text());
+    AlgebraFunction const* const function = functionCalled(call);
     std::vector<ExprRef> arguments = argumentsFor(function, call);
     const std::vector<ExprRef> letters = LettersOfCall(call);
     if (function && function->dataCount > 0 && int(arguments.size()) >= function->dataCount) {
@@ -988,8 +992,8 @@ static ExprRef withChosenCases(ExprObject const* exact, bool& isChosen)
 ExprRef WithAssumptions(ExprRef const& condition)
 {
     Kernel& kernel = Kernel::running();
-    const bool isOpen = ContainsAnyLetter(condition.get(), kernel.values.open) ||
-                        condition->contains(BuiltinSymbol(Symbol::Slot));
+    const bool isOpen =
+        kernel.values.isOpen(condition.get()) || condition->contains(BuiltinSymbol(Symbol::Slot));
     if (isOpen || assumptions()->length() == 0 || !kernel.algebra.isFree() || condition->isAtom() ||
         !IsFormula(condition.get()))
         return condition;
