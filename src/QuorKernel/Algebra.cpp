@@ -976,19 +976,6 @@ ExprRef withExactNumbers(ExprObject const* text)
 
 }
 
-// The conditions of cases may be known now, as in r'(2) + 1.
-static ExprRef withChosenCases(ExprObject const* exact, bool& isChosen)
-{
-    if (exact->hasHead("Piecewise")) {
-        const ExprRef value = Evaluate(exact);
-        isChosen = isChosen || !value->hasHead("Piecewise");
-        return value;
-    }
-    return exact->isCall()
-               ? ExprMapParts(exact, [&](ExprObject const* part) { return withChosenCases(part, isChosen); })
-               : ExprRef(exact);
-}
-
 ExprRef WithAssumptions(ExprRef const& condition)
 {
     Kernel& kernel = Kernel::running();
@@ -1012,14 +999,7 @@ ExprRef WithExactValues(ExprObject const* value)
     if (IsFormula(value)) {
         if (!hasCalculation(value))
             return value;
-        ExprRef exact = kernel.algebra.valueOf(value);
-        bool isChosen = false;
-        if (exact) {
-            const OpenSymbols open(kernel.values.open, LettersToldBy(exact.get()));
-            exact = withChosenCases(exact.get(), isChosen);
-        }
-        if (isChosen && hasCalculation(exact.get()))
-            exact = kernel.algebra.valueOf(exact.get());
+        const ExprRef exact = kernel.algebra.valueOf(value);
         if (!exact)
             throw NoValueSignal();
         const bool mayBeKnownNow = exact->hasHead("Equal") || exact->hasHead("Unequal");
