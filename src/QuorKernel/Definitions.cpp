@@ -381,26 +381,15 @@ ExprRef toldOf(ExprObject const* target, ExprRef const& value)
 
 // That of a function also under another name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the
 // function has already would stand in it. Null for all else.
-ExprRef formulaOfEquation(ExprObject const* call, ExprRef const& value)
+ExprRef formulaOfEquation(ExprObject const* function, ExprRef const& value)
 {
-    ExprObject const* const function = call->part(1);
-    const auto formulaIn = [function](ExprRef const& value) -> ExprRef {
-        if (ExprRef formula = toldOf(function, value))
-            return formula;
-        ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
-        const bool isUnderOtherName = found && HasArguments(found) && found->head()->isSymbol() &&
-                                      !IsSystemName(found->head()->text()) &&
-                                      ArgumentsOf(found) == ArgumentsOf(function);
-        return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2))
-                                                                            : nullptr;
-    };
-    if (ExprRef formula = formulaIn(value))
+    if (ExprRef formula = toldOf(function, value))
         return formula;
-    if (!value->isCallOf(Symbol::Equal) && value != Symbol::True && value != Symbol::False)
-        return nullptr;
-    OpenSymbols open(Kernel::running().values.open);
-    open.add(function->head());
-    return formulaIn(Evaluate(call->part(2)));
+    ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
+    const bool isUnderOtherName = found && HasArguments(found) && found->head()->isSymbol() &&
+                                  !IsSystemName(found->head()->text()) &&
+                                  ArgumentsOf(found) == ArgumentsOf(function);
+    return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2)) : nullptr;
 }
 
 // For what isn't one: a = 2 b = 3, which was refused, and a = {5, 6}[1].
@@ -482,7 +471,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         static_cast<void>(WithExactValues(value.get())); // none of conj(v).v, which has one for lists alone
         hasExceptions = reasons.holds("others-where") || reasons.holds("convergent");
-        if (ExprRef found = formulaOfEquation(call, value))
+        if (ExprRef found = formulaOfEquation(call->part(1), value))
             value = std::move(found);
         else
             written = writtenForm(target, call, formula, hasExceptions ? nullptr : value);
