@@ -294,14 +294,16 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
     for (ExprRef const& parameter : parameters)
         letters += (letters.empty() ? "" : ", ") + NameAsTyped(parameter.get());
     ExprObject const* const right = call->part(2);
+    const ExprRef function(call->part(1)->head());
+    const std::vector<ExprRef> sought = LettersWithin(right); // another y, as in y(t) = dsolve(y' = y, y, t)
     const bool isConstant = !ContainsAnyLetter(value, parameters);
     const bool isOtherFunction =
         (right->isCall() && ArgumentsOf(right) == parameters &&
          kernel.values.get(right->head()).isFunction()) ||
-        (ContainsLetter(right, call->part(1)->head()) && !right->contains(call->part(1)));
+        (ContainsLetter(right, function.get()) && !right->contains(call->part(1)) && std::ranges::count(sought, function) == 0);
     if (!isConstant && !isOtherFunction)
         return;
-    const std::string name = NameAsTyped(call->part(1)->head());
+    const std::string name = NameAsTyped(function.get());
     const std::string before = isConstant && parameters.size() == 1
                                    ? std::exchange(kernel.lettersOfConstants[name], letters)
                                    : std::string();
