@@ -162,6 +162,12 @@ bool isCalculation(ExprObject const* call)
     return call->isCallOf(Symbol::Plus) || call->isCallOf(Symbol::Times) || call->isCallOf(Symbol::Power);
 }
 
+// None of what is no product.
+std::vector<ExprRef> factorsOf(ExprObject const* call)
+{
+    return call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
+}
+
 std::optional<Remark> remarkOnOperands(ExprObject const* call)
 {
     for (ExprRef const& operand : isCalculation(call) ? ArgumentsOf(call) : std::vector<ExprRef>()) {
@@ -203,10 +209,10 @@ Remark remarkOnUnknown(ExprObject const* call)
     return {"unknown", TextOnUnknownFunction(name)};
 }
 
-std::optional<Remark> remarkOnProduct(ExprObject const* product)
+std::optional<Remark> remarkOnProduct(ExprObject const* call)
 {
     constexpr int fewestOfText = 3;
-    const std::vector<ExprRef> factors = ArgumentsOf(product);
+    const std::vector<ExprRef> factors = factorsOf(call);
     const auto isLogicalWord = [](ExprRef const& factor) { return isOneOf(logicalWords, factor.get()); };
     if (std::ranges::any_of(factors, isLogicalWord))
         return remarkOnConditions();
@@ -308,24 +314,18 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return remarkOnSeries();
     if (!isKnownHead(call->head()))
         return remarkOnUnknown(call);
-    if (std::optional<Remark> remark = remarkOnArguments(call))
-        return remark;
-    if (call->isCallOf(Symbol::Times))
-        if (std::optional<Remark> remark = remarkOnProduct(call))
+    for (auto const& remarkOn : {remarkOnArguments, remarkOnProduct, remarkOnMissingBraces, remarkOnRounding})
+        if (std::optional<Remark> remark = remarkOn(call))
             return remark;
     if (call->head()->isNumber())
         return Remark{"brackets",
                       Told("Square brackets call functions. A product has round ones: 2*(3 + 4).")};
     if (call->head()->isList())
         return Remark{"part", Told("The parts of a list are taken with double brackets: x[[1]].")};
-    if (std::optional<Remark> remark = remarkOnMissingBraces(call))
-        return remark;
     if (call->hasHead("Sum") && call->length() == 1)
         return Remark{
             "range",
             Told("A sum needs a range: Sum[n^2, {n, 1, 10}]. Total adds what is in a list: Total[x].")};
-    if (std::optional<Remark> remark = remarkOnRounding(call))
-        return remark;
     if (call->hasHead("Mod") && call->length() == 2 && call->part(1)->isNumber() &&
         call->part(2)->isNumber() && call->part(2)->realValue() != 0)
         return Remark{"digits",
@@ -388,8 +388,7 @@ std::optional<Remark> remarkOnSign(ExprObject const* product)
         const bool isDivisor = isPower && factor->part(2)->isMachineInteger() && factor->partInteger(2) == -1;
         return factor->isNumber() || (isPower && !isDivisor);
     };
-    const std::vector<ExprRef> factors =
-        product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
+    const std::vector<ExprRef> factors = factorsOf(product);
     for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
         const std::string_view name = factors[i]->isSymbol() ? factors[i]->text() : "";
         if (name == "x" && isNumber(factors[i - 1]) && isNumber(factors[i + 1]))
@@ -421,8 +420,7 @@ bool multipliesMatrices(ExprObject const* call)
     const auto isMatrix = [](ExprRef const& part) { return isOfLists(part.get(), isSquare); };
     if (call->isCallOf(Symbol::Power, 2))
         return isMatrix(ExprRef(call->part(1)));
-    const std::vector<ExprRef> factors =
-        call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
+    const std::vector<ExprRef> factors = factorsOf(call);
     return std::ranges::any_of(factors, isMatrix) && std::ranges::count_if(factors, isList) > 1;
 }
 
@@ -600,8 +598,7 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         return factor->isCallOf(Symbol::Power, 2) && factor->part(2)->isMachineInteger() &&
                factor->part(2)->integerValue() < 0;
     };
-    std::vector<ExprRef> factors =
-        product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
+    std::vector<ExprRef> factors = factorsOf(product);
     if (!factors.empty() && factors.front()->isCallOf(Symbol::Times)) { // -ln 2 is (-ln) 2
         const std::vector<ExprRef> first = ArgumentsOf(factors.front().get());
         factors.erase(factors.begin());
@@ -715,8 +712,7 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
         IsConstantOfSolution(call) || std::ranges::find(letters, ExprRef(call->head())) != letters.end();
     if (std::optional<Remark> remark = isFunction ? std::nullopt : remarkOnCalledFormula(call->head()))
         return remark;
-    const std::vector<ExprRef> factors =
-        call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
+    const std::vector<ExprRef> factors = factorsOf(call);
     for (std::size_t i = 0; i + 1 < factors.size(); ++i)
         if (factors[i]->isSymbol() && isOneOf(comparisons, factors[i + 1]->head()) &&
             Kernel::running().writtenCalls.contains(std::string_view(factors[i]->text())))
