@@ -798,7 +798,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
         // L in sd(L) = StandardDeviation(L) is still to come, but x in line(x) = fit({x, y}, {1, x}, x) is
         // not.
         std::vector<ExprRef> toCome = Kernel::running().values.parameters;
-        std::erase_if(toCome, [&](ExprRef const& letter) { return std::ranges::count(letters, letter) > 0; });
+        std::erase_if(toCome, [&](ExprRef const& letter) { return IsAmong(letter, letters); });
         const Temporarily closed(Kernel::running().values.open, std::move(toCome));
         const std::span measured(arguments.begin(), std::size_t(function->dataCount));
         for (ExprRef& list : measured)
@@ -835,7 +835,7 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
         : function.isFunction()
             ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
             : LettersOfCall(call);
-    return std::ranges::count(letters, letter) > 0;
+    return IsAmong(letter, letters);
 }
 
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)

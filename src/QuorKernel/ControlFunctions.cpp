@@ -91,7 +91,7 @@ ExprRef withLocalValues(ExprRef const& waiting)
     const std::vector<ExprRef> own = LettersWithin(waiting.get()), locals = values.locals();
     std::vector<ExprRef> names, inserted;
     for (ExprRef const& local : locals)
-        if (std::ranges::find(own, local) == own.end()) {
+        if (!IsAmong(local, own)) {
             names.push_back(local);
             inserted.push_back(values.get(local.get()).expression);
         }

@@ -89,7 +89,7 @@ ExprRef withPlacesOfDerivatives(std::span<ExprRef const> parameters, ExprObject 
         return formula;
     const std::vector<ExprRef> letters = LettersOfCall(formula.get());
     for (ExprRef const& parameter : parameters) {
-        if (std::ranges::find(letters, VariableNamed(parameter.get())) == letters.end())
+        if (!IsAmong(VariableNamed(parameter.get()), letters))
             continue;
         const ExprRef own = MakeSymbolExpr(NameAsTyped(parameter.get()) + "$$");
         formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&parameter, 1}, {&own, 1}),
@@ -103,7 +103,7 @@ ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* 
 {
     if (!body->isCall())
         return body;
-    if (IsNameWithIndex(body) && std::ranges::find(parameters, ExprRef(body->part(1))) != parameters.end())
+    if (IsNameWithIndex(body) && IsAmong(body->part(1), parameters))
         return MakeFunctionExpr("EntryNamed", body->part(1), body);
     return ExprMapParts(body, [&](ExprObject const* part) { return withEntriesOf(parameters, part); });
 }
@@ -278,9 +278,8 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
 bool worksOnAll(std::vector<ExprRef> const& parameters, ExprObject const* body)
 {
     const std::vector<ExprRef> letters = LettersWithin(body);
-    return std::ranges::all_of(parameters, [&letters](ExprRef const& parameter) {
-        return std::ranges::count(letters, parameter) > 0;
-    });
+    return std::ranges::all_of(parameters,
+                               [&letters](ExprRef const& parameter) { return IsAmong(parameter, letters); });
 }
 
 // Whoever writes f(x) = 0 or f(x) = g(x) below f(x) = x^2 - 4 may want to solve that, and f is 0 or g
@@ -300,7 +299,7 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
     const bool isOtherFunction =
         (right->isCall() && ArgumentsOf(right) == parameters &&
          kernel.values.get(right->head()).isFunction()) ||
-        (ContainsLetter(right, function.get()) && !right->contains(call->part(1)) && std::ranges::count(sought, function) == 0);
+        (ContainsLetter(right, function.get()) && !right->contains(call->part(1)) && !IsAmong(function, sought));
     if (!isConstant && !isOtherFunction)
         return;
     const std::string name = NameAsTyped(function.get());

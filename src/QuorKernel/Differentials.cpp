@@ -98,7 +98,7 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
     if (formula == letter)
         return true;
     if (const ExprRef name = VariableNamed(formula)) {
-        if (std::ranges::find(seen, name) != seen.end())
+        if (IsAmong(name, seen))
             return false;
         seen.push_back(name);
         const SymbolValues::Value value = Kernel::running().values.get(name.get());
@@ -113,7 +113,7 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
     // f(x) depends on the a of f(x) = a x², too.
     const ExprRef name = VariableNamed(formula->head());
     const ExprRef function = name ? Kernel::running().values.get(name.get()).expression : nullptr;
-    if (!function || std::ranges::find(seen, function) != seen.end())
+    if (!function || IsAmong(function, seen))
         return false;
     seen.push_back(function);
     return dependsOn(letter, function.get(), seen);
@@ -165,8 +165,7 @@ private:
         const ExprRef letter = letterOf(divisor.differential), order = MakeIntegerExpr(divisor.order);
         const auto depends = [&](ExprRef const& formula) {
             std::vector<ExprRef> seen;
-            const bool isSought = std::ranges::find(dependent, letter) != dependent.end() &&
-                                  ContainsAnyLetter(formula.get(), dependent);
+            const bool isSought = IsAmong(letter, dependent) && ContainsAnyLetter(formula.get(), dependent);
             return isSought || dependsOn(letter.get(), formula.get(), seen);
         };
         if (isLetterIn(input, divisor.differential))

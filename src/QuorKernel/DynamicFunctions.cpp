@@ -6,6 +6,7 @@
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 
 #include <algorithm>
@@ -87,7 +88,7 @@ public:
 private:
     static void add(std::vector<ExprRef>& symbols, ExprObject const* symbol)
     {
-        if (std::ranges::find(symbols, ExprRef(symbol)) == symbols.end())
+        if (!IsAmong(symbol, symbols))
             symbols.push_back(symbol);
     }
 };
@@ -131,9 +132,9 @@ ExprRef executeInModule(ExprObject const* call, EvaluationData&)
     std::vector<ExprRef> changed, read;
     for (int i = 1; i <= variables->length(); ++i) {
         const ExprRef symbol = heldSymbol(variables.get(), i);
-        if (std::ranges::find(record.read, symbol) != record.read.end())
+        if (IsAmong(symbol, record.read))
             read.push_back(MakeIntegerExpr(i));
-        if (std::ranges::find(record.changed, symbol) == record.changed.end())
+        if (!IsAmong(symbol, record.changed))
             continue;
         const ExprRef newValue = values.get(symbol.get()).expression;
         changed.push_back(MakeListExpr(MakeIntegerExpr(i), newValue ? newValue : ExprRef(Symbol::noValue)));

@@ -36,7 +36,7 @@ bool isIndexed(ExprObject const* expression, std::vector<ExprRef> const& counter
     const std::vector<ExprRef> parts = ArgumentsOf(expression);
     return std::all_of(parts.begin() + 1, parts.end(), [&](ExprRef const& index) {
         return index->isMachineInteger() || index->isCallOf(Symbol::Equal, 2) ||
-               (index->isSymbol() && std::ranges::find(counters, index) == counters.end());
+               (index->isSymbol() && !IsAmong(index, counters));
     });
 }
 
@@ -206,6 +206,11 @@ static bool isNamedBy(ExprObject const* letter, ExprObject const* expression)
            VariableWithIndex(expression) == letter;
 }
 
+bool IsAmong(ExprRef const& letter, std::span<ExprRef const> letters)
+{
+    return std::ranges::find(letters, letter) != letters.end();
+}
+
 bool ContainsLetter(ExprObject const* expression, ExprObject const* letter)
 {
     if (expression == letter || !expression->isCall())
@@ -228,7 +233,7 @@ bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> le
 
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to)
 {
-    if (!expression->isCall() || std::ranges::find(from, expression) != from.end())
+    if (!expression->isCall() || IsAmong(expression, from))
         return ExprReplaceAll(expression, from, to);
     const bool hasIndex = IsNameWithIndex(expression.get());
     for (std::size_t i = 0; hasIndex && i < from.size(); ++i)

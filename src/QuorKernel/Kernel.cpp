@@ -368,8 +368,8 @@ public:
     {
         const ExprRef letter(symbol);
         const SymbolValues::Value value = values.get(symbol);
-        if (std::ranges::count(letters, letter) > 0 && std::ranges::count(used, letter) == 0 &&
-            std::ranges::count(values.open, letter) == 0 && value.expression && !value.isLocal)
+        if (IsAmong(letter, letters) && !IsAmong(letter, used) && !IsAmong(letter, values.open) &&
+            value.expression && !value.isLocal)
             used.push_back(letter);
     }
     void symbolChanged(ExprObject const*) override {}
@@ -397,7 +397,7 @@ bool Kernel::isStatement(ExprObject const* call) const
     ExprObject const* const input = letterUses->input.get();
     const std::vector<ExprRef> statements =
         input->isCallOf(Symbol::CompoundExpression) ? ArgumentsOf(input) : std::vector{ExprRef(input)};
-    return std::ranges::find(statements, ExprRef(call)) != statements.end();
+    return IsAmong(call, statements);
 }
 
 void Kernel::answerInput(ExprRef written)

@@ -64,7 +64,7 @@ ExprRef partAt(ExprObject const* given, std::span<ExprRef const> places)
 bool isToCome(ExprObject const* expression)
 {
     if (expression->isSymbol())
-        return std::ranges::count(Kernel::running().values.parameters, ExprRef(expression)) > 0;
+        return IsAmong(expression, Kernel::running().values.parameters);
     ExprObject const* const head = expression->head();
     const bool isUnknownList = !expression->isAtom() && head->isSymbol() && IsFunctionName(head->text()) &&
                                !IsAlgebraName(head->text()) && FindUnsetSymbol(expression);

@@ -4,6 +4,7 @@
 #include "Expressions/NumberExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
@@ -137,7 +138,7 @@ bool isOpen(ExprObject const* operand)
 {
     std::vector<ExprRef> const& letters = Kernel::running().values.open;
     const bool mayBeList = operand->isSymbol()
-                               ? std::ranges::find(letters, ExprRef(operand)) != letters.end()
+                               ? IsAmong(operand, letters)
                                : operand->isCall() && !operand->isList() && IsFormula(operand);
     return mayBeList && (keepsExact() || AwaitsMatrices(operand));
 }

@@ -342,8 +342,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (!isFormula && !(call->head()->isSymbol() && IsFunctionName(call->head()->text())))
         return std::nullopt;
     ExprObject const* const unset = FindUnsetSymbol(call);
-    std::vector<ExprRef> const& open = Kernel::running().values.open;
-    const bool isWaiting = unset && std::ranges::find(open, VariableNamed(unset)) != open.end();
+    const bool isWaiting = unset && IsAmong(VariableNamed(unset), Kernel::running().values.open);
     if (isWaiting || (isFormula && (unset || call->length() == 0 || isExact(call))))
         return std::nullopt;
     return Remark{"value",
@@ -442,10 +441,10 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
 {
     if (value->isSymbol()) {
         SymbolValues const& values = Kernel::running().values;
-        const bool isOpen = std::ranges::count(values.open, ExprRef(value)) > 0;
+        const bool isOpen = IsAmong(value, values.open);
         const bool isKnown = SymbolClass(value) != ExprSymbolClass::None || IsFunctionName(value->text()) ||
                              IsNamedValue(value->text()) || values.get(value).expression;
-        return (isKnown && !isOpen) || std::ranges::count(needless, ExprRef(value)) > 0 ? nullptr : value;
+        return (isKnown && !isOpen) || IsAmong(value, needless) ? nullptr : value;
     }
     if (const ExprRef indexed = VariableNamed(value))
         return Kernel::running().values.get(indexed.get()).expression ? nullptr : value;
@@ -461,7 +460,7 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
     // The letters of a formula may stay as they are, and what is put into it has a value.
     if (value->hasHead("ReplaceAll") && value->length() == 2)
         if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless);
-            unset && std::ranges::count(Kernel::running().values.open, ExprRef(unset)) == 0)
+            unset && !IsAmong(unset, Kernel::running().values.open))
             return unset;
     for (int i = value->isRule() ? 2 : 1; i <= value->length(); ++i)
         if (ExprObject const* const unset = findUnsetSymbol(value->part(i), needless))
@@ -611,7 +610,7 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         ExprObject const* const name = isLogarithm ? base->part(1) : base;
         const bool isUnset = name->isSymbol() && std::strlen(name->text()) > 1 &&
                              !IsAlsoLetter(name->text()) && !Kernel::running().values.get(name).expression &&
-                             std::ranges::find(letters, ExprRef(name)) == letters.end() &&
+                             !IsAmong(name, letters) &&
                              !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
         const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();
         if (!function.empty() && !isDivisor(factors[i + 1]))
@@ -670,18 +669,18 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
 static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
 {
     const std::u16string typed = LinkTextToUnicode(name->text());
-    const bool isOneOfThem = std::ranges::find(letters, ExprRef(name)) != letters.end();
+    const bool isOneOfThem = IsAmong(name, letters);
     if (typed.size() < 2 || IsASCIIDigit(typed[1]) || isOneOfThem || !isWord(name))
         return std::nullopt;
     // The sinx of f(x) = sinx.
     const std::string function = FunctionMeantBy(UnicodeToLinkText(typed.substr(0, typed.size() - 1)));
     const ExprRef last = MakeSymbolExpr(UnicodeToLinkText(typed.substr(typed.size() - 1)));
-    if (!NameInBooks(function).empty() && std::ranges::find(letters, last) != letters.end())
+    if (!NameInBooks(function).empty() && IsAmong(last, letters))
         return remarkOnSpelling(function);
     const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(typed.substr(0, 1))),
                              MakeSymbolExpr(UnicodeToLinkText(typed.substr(1)))};
     const auto isMeant = [&](ExprRef const& part) {
-        const bool isLetter = typed.size() == 2 && std::ranges::find(letters, part) != letters.end();
+        const bool isLetter = typed.size() == 2 && IsAmong(part, letters);
         return isLetter || NameOfSign(part->text()) == "Pi";
     };
     if (std::ranges::none_of(parts, isMeant))
@@ -708,8 +707,7 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
 {
     if (call->head()->isSymbol() && IsConstant(call->head()->text()))
         return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
-    const bool isFunction =
-        IsConstantOfSolution(call) || std::ranges::find(letters, ExprRef(call->head())) != letters.end();
+    const bool isFunction = IsConstantOfSolution(call) || IsAmong(call->head(), letters);
     if (std::optional<Remark> remark = isFunction ? std::nullopt : remarkOnCalledFormula(call->head()))
         return remark;
     const std::vector<ExprRef> factors = factorsOf(call);
@@ -725,8 +723,7 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
 {
     const std::string text = NameAsTyped(name);
     const auto call = Kernel::running().writtenCalls.find(text);
-    const bool isWrittenCall = call != Kernel::running().writtenCalls.end() &&
-                               std::ranges::find(letters, ExprRef(name)) == letters.end();
+    const bool isWrittenCall = call != Kernel::running().writtenCalls.end() && !IsAmong(name, letters);
     const ExprRef value = Kernel::running().values.get(VariableNamed(name).get()).expression;
     if (!value)
         return isWrittenCall && call->second && Kernel::running().keepsExact
@@ -784,7 +781,7 @@ static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input)
         return std::nullopt;
     std::vector<ExprRef> others = ParametersDefinedBy(input);
     std::ranges::move(LettersWithin(written), std::back_inserter(others));
-    const bool isUnknown = std::ranges::find(others, letter) != others.end();
+    const bool isUnknown = IsAmong(letter, others);
     others.push_back(letter);
     if (isUnknown || findUnsetSymbol(written, others))
         return std::nullopt;

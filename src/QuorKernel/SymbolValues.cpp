@@ -50,8 +50,7 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
         forgetCalls();
     if (value.isLocal && value.since == 0)
         value.since = ++localsSet;
-    const bool isChange = former.expression != value.expression &&
-                          std::ranges::find(untracked, ExprRef(symbol)) == untracked.end();
+    const bool isChange = former.expression != value.expression && !IsAmong(symbol, untracked);
     value.isData = value.expression && isData(value.expression.get());
     if (value.expression)
         values.putOrReplace(symbol, std::move(value));

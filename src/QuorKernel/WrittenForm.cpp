@@ -76,7 +76,7 @@ std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
     std::vector<ExprRef> letters;
     for (ExprRef const& part : formula->isCall() ? ArgumentsOf(formula) : std::vector<ExprRef>())
         for (ExprRef& letter : UnsetLetters(part.get()))
-            if (std::ranges::find(letters, letter) == letters.end())
+            if (!IsAmong(letter, letters))
                 letters.push_back(std::move(letter));
     return letters;
 }
@@ -123,7 +123,7 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
     else if (!inner.empty())
         addDivisors(value.get(), divisors);
     const std::vector<ExprRef> own = LettersWithin(formula.get());
-    const auto isOwn = [&own](ExprRef const& letter) { return std::ranges::count(own, letter) > 0; };
+    const auto isOwn = [&own](ExprRef const& letter) { return IsAmong(letter, own); };
     const bool isForRealNumbers = value && std::ranges::none_of(letters, isOwn) &&
                                   (LooksAtParts(value.get()) || formula->containsSymbolNamed("Limit"));
     if (divisors.empty() && !isForRealNumbers && !letters.empty() && std::ranges::all_of(letters, isNumber))
