@@ -258,7 +258,6 @@ constexpr MessageText messages[] = {
     {"diverges", "This has no finite value."},
     {"division", "This is not defined, as 1/0 is not."},
     {"ends", "Say between which ends, as in solve(sin(x) > 1/2, x, 0 < x < 5)."},
-    {"failed", "This can't be worked out."},
     {"found", "There is no formula for all solutions of this. These were found, and there may be others."},
     {"function",
      "A function is written with its letter, as in {1}(t). Clear[{1}] makes a letter of {1} again."},
