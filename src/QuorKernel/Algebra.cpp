@@ -693,13 +693,12 @@ static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<E
     return given;
 }
 
-ExprRef WithLettersBeside(ExprRef const& formula, std::span<ExprRef const> numbers)
+ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
 {
     if (!HasArguments(formula.get()))
         return formula;
-    ExprRef result = ExprMapParts(formula.get(), [numbers](ExprObject const* part) {
-        return WithLettersBeside(ExprRef(part), numbers);
-    });
+    ExprRef result = ExprMapParts(
+        formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
     for (int i = 2; i <= result->length(); ++i) {
         const ExprRef range(result->part(i));
         if (!isRange(result.get(), i) || std::ranges::none_of(numbers, [&range](ExprRef const& number) {
@@ -716,7 +715,7 @@ ExprRef WithLettersBeside(ExprRef const& formula, std::span<ExprRef const> numbe
 ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> arguments)
 {
     const std::vector<ExprRef> numbers = givenInRanges(function.get(), arguments);
-    return numbers.empty() ? function : WithLettersBeside(function, numbers);
+    return numbers.empty() ? function : WithOwnLetters(function, numbers);
 }
 
 ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments)
@@ -933,7 +932,7 @@ ExprRef Algebra::answerTo(ExprObject const* expression)
     const Temporarily busy(isAsked, true);
     IndexedLetters letters;
     // With x > 0 assumed, the x of an integral from -1 to 1 or of a limit is another one.
-    const ExprRef apart = WithLettersBeside(ExprRef(expression), ArgumentsOf(assumptions().get()));
+    const ExprRef apart = WithOwnLetters(ExprRef(expression), ArgumentsOf(assumptions().get()));
     const ExprRef asked = letters.toSymbols(apart.get());
     const auto answerWith = [&](ExprRef const& assumed) {
         const ExprRef answer = process.ask(asked.get(), letters.toSymbols(assumed.get()).get(),

@@ -113,7 +113,7 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
     const std::vector<ExprRef> names = parametersIn(target);
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
-    const ExprRef body = WithLettersBeside(withPlacesOfDerivatives(names, formula.get()), names);
+    const ExprRef body = WithOwnLetters(withPlacesOfDerivatives(names, formula.get()), names);
     std::vector<ExprRef> slots;
     for (ExprRef const& name : names) {
         slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(slots.size()) + 1)));
@@ -479,7 +479,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     } catch (NoValueSignal) {
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
-            (reasons.holdsSome() && worksOnAll(parameters, WithLettersBeside(value, parameters).get()));
+            (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
         const ExprRef formula = HoldsSignForVectors(call->part(2)) || HoldsMatrix(value)
                                     ? evaluatedAsWritten(call->part(2), {})
                                     : nullptr;
