@@ -12,8 +12,8 @@ namespace {
 
 bool isData(ExprObject const* expression)
 {
-    if (expression->isAtom() || !expression->isList())
-        return expression->isPackedArray() || (expression->isAtom() && !expression->isSymbol());
+    if (!expression->isList())
+        return expression->isAtom() && !expression->isSymbol();
     for (int i = 1; i <= expression->length() && !expression->isPackedArray(); ++i)
         if (!isData(expression->part(i)))
             return false;
