@@ -101,14 +101,9 @@ bool isFunctionHarmless(ExprObject const& function)
 {
     const ExprRef parameters =
         function.part(1)->isList() ? ExprRef(function.part(1)) : MakeListExpr(ExprRef(function.part(1)));
-    std::vector<ExprObject const*> names, values;
-    for (int i = 1; i <= parameters->length(); ++i) {
-        if (!parameters->part(i)->isSymbol())
-            return false;
-        names.push_back(parameters->part(i));
-        values.push_back(BuiltinSymbol(Symbol::None));
-    }
-    return IsHarmless(*ExprReplaceAll(function.part(2), names, values));
+    const std::vector<ExprRef> names = ArgumentsOf(parameters.get()), values(names.size(), Symbol::None);
+    return std::ranges::all_of(names, &ExprObject::isSymbol, &ExprRef::get) &&
+           IsHarmless(*ExprReplaceAll(function.part(2), names, values));
 }
 
 // Some options have the words evaluated that they belong to, or put others in their place, as in a button

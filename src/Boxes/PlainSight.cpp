@@ -107,7 +107,7 @@ bool areCallsShown(ExprObject const& content, bool isShown)
     if (content.isSparseArray())
         return areCallsShown(*content.defaultValue(), false) &&
                areCallsShown(*content.storedEntries(), false);
-    if (content.kind() != ExprKind::Function || isPlainLook(content) || isPlainData(content))
+    if (!content.isCall() || isPlainLook(content) || isPlainData(content))
         return true;
     const bool showsParts = isShown && showsItsParts(content);
     for (int i = 1; i <= content.length(); ++i)

@@ -221,11 +221,10 @@ template <class Before, class After>
 static ExprRef renamed(ExprRef expression, std::vector<DynamicModuleBox::Variable> const& variables,
                        Before before, After after)
 {
-    std::vector<ExprRef> names;
-    std::vector<ExprObject const*> from, to;
+    std::vector<ExprRef> from, to;
     for (DynamicModuleBox::Variable const& variable : variables) {
-        from.push_back(names.emplace_back(std::invoke(before, variable)).get());
-        to.push_back(names.emplace_back(std::invoke(after, variable)).get());
+        from.emplace_back(std::invoke(before, variable));
+        to.emplace_back(std::invoke(after, variable));
     }
     return ExprReplaceAll(std::move(expression), from, to);
 }

@@ -115,7 +115,7 @@ public:
     [[gnu::noinline]] double sizeOf(ExprObject const* value)
     {
         const double size = measured(value);
-        if (value->kind() == ExprKind::Function)
+        if (value->isCall())
             MeasuredValues::keep(value, size);
         return size;
     }
@@ -123,7 +123,7 @@ public:
     // The same once the slots are replaced.
     double sizeWith(ExprObject const* body, Slots slots)
     {
-        if (body->kind() != ExprKind::Function || body->isCallOf(Symbol::Function))
+        if (!body->isCall() || body->isCallOf(Symbol::Function))
             return sizeOf(body);
         if (body->isCallOf(Symbol::Slot, 1)) {
             const int slot = body->partInteger(1);
@@ -166,7 +166,7 @@ public:
     {
         if (expression->isSymbol())
             return symbolValue(expression);
-        if (expression->kind() != ExprKind::Function)
+        if (!expression->isCall())
             return expression;
         const EvaluationLevel level;
         ExprRef value = level.isGivenUp() ? nullptr : callValue(expression, slots);
@@ -277,7 +277,7 @@ public:
     {
         if (expression->isSymbol())
             return isSymbolAnswered(expression);
-        return expression->kind() != ExprKind::Function || isCallAnswered(expression);
+        return !expression->isCall() || isCallAnswered(expression);
     }
 
 private:
@@ -315,7 +315,7 @@ private:
             return isAnswered(head->part(1));
         if (head->isSymbol())
             return SymbolClass(head) == ExprSymbolClass::Head || valueHandler(head);
-        return head->kind() == ExprKind::Function && valueHandler(head->head()) && isAnswered(head);
+        return head->isCall() && valueHandler(head->head()) && isAnswered(head);
     }
 
     bool areAnswered(ExprObject const* call, int first, int last)

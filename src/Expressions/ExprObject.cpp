@@ -30,7 +30,7 @@ double valueOfDigits(ExprObject const* number)
 
 std::span<ExprObject const* const> argumentsOf(ExprObject const* expression)
 {
-    if (expression->kind() != ExprKind::Function)
+    if (!expression->isCall())
         return {};
     return AsFunction(expression)->arguments();
 }

@@ -67,6 +67,8 @@ public:
     ExprObject const* part(int i, int j) const;
 
     bool isAtom() const { return exprKind < ExprKind::Function; }
+    // A head with arguments, which may be anything: f[x] and {x, 1}, but no array.
+    bool isCall() const { return exprKind == ExprKind::Function; }
     bool isSymbol() const { return exprKind == ExprKind::Symbol; }
     bool isString() const { return exprKind == ExprKind::String; }
     bool isSymbolOrString() const { return exprKind <= ExprKind::String; }

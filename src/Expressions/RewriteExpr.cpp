@@ -16,7 +16,7 @@ bool HasArguments(ExprObject const* expression)
 
 std::vector<ExprRef> ArgumentsOf(ExprObject const* expression)
 {
-    if (expression->kind() == ExprKind::Function) {
+    if (expression->isCall()) {
         const auto arguments = AsFunction(expression)->arguments();
         return {arguments.begin(), arguments.end()};
     }
@@ -100,6 +100,11 @@ ExprRef ExprMapParts(ExprObject const* expression, ExprChange const& change)
     return isChanged ? MakeFunctionExpr(std::move(head), std::span(arguments)) : expression;
 }
 
+std::vector<ExprRef> ItemsOf(ExprObject const* expression)
+{
+    return expression->isList() ? ArgumentsOf(expression) : std::vector{ExprRef(expression)};
+}
+
 ExprRef ExprAppend(ExprRef expression, ExprRef argument)
 {
     if (!HasArguments(expression.get()))
@@ -132,8 +137,8 @@ ExprRef ExprReplacePart(ExprRef expression, int i, ExprRef part)
     return MakeFunctionExpr(expression->head(), std::span(arguments));
 }
 
-ExprRef ExprReplaceAll(ExprRef expression, std::span<ExprObject const* const> oldParts,
-                       std::span<ExprObject const* const> newParts)
+ExprRef ExprReplaceAll(ExprRef expression, std::span<ExprRef const> oldParts,
+                       std::span<ExprRef const> newParts)
 {
     if (!expression)
         return expression;
@@ -141,7 +146,7 @@ ExprRef ExprReplaceAll(ExprRef expression, std::span<ExprObject const* const> ol
         if (expression == oldParts[i])
             return newParts[i];
     if (expression->isPackedArray() &&
-        std::ranges::none_of(oldParts, [&](auto part) { return expression->contains(part); }))
+        std::ranges::none_of(oldParts, [&](ExprRef const& part) { return expression->contains(part.get()); }))
         return expression;
     return ExprMapParts(expression.get(),
                         [=](ExprObject const* part) { return ExprReplaceAll(part, oldParts, newParts); });

@@ -11,6 +11,8 @@
 bool HasArguments(ExprObject const* expression);
 // Handles to the arguments, for whoever changes some; the elements of a packed array.
 std::vector<ExprRef> ArgumentsOf(ExprObject const* expression);
+// What stands in a list; anything else is the only item.
+std::vector<ExprRef> ItemsOf(ExprObject const* expression);
 ExprRef ExprAppend(ExprRef expression, ExprRef argument);
 // Puts first and last around the arguments, under the same head.
 ExprRef ExprWithFirstAndLast(ExprRef expression, ExprRef first, ExprRef last);
@@ -21,8 +23,8 @@ ExprRef ExprReplacePart(ExprRef expression, int i, ExprRef part);
 using ExprChange = std::function<ExprRef(ExprObject const* part)>;
 ExprRef ExprMapParts(ExprObject const* expression, ExprChange const& change);
 // Every part that is one of the old expressions, heads and the whole included, becomes the matching new one.
-ExprRef ExprReplaceAll(ExprRef expression, std::span<ExprObject const* const> oldParts,
-                       std::span<ExprObject const* const> newParts);
+ExprRef ExprReplaceAll(ExprRef expression, std::span<ExprRef const> oldParts,
+                       std::span<ExprRef const> newParts);
 // Slot[1], Slot[2] … replaced by the arguments in order. Functions inside the body keep their own slots.
 ExprRef SubstituteSlots(ExprRef body, std::span<ExprObject const* const> arguments);
 

@@ -97,7 +97,7 @@ ExprObject const* negatedOperand(ExprObject const* expression)
 // Whether the text begins with an operator, which must not grow together with one in front of it.
 bool beginsWithOperator(ExprObject const* expression, int leastPrecedence)
 {
-    while (expression->kind() == ExprKind::Function) {
+    while (expression->isCall()) {
         if (negatedOperand(expression))
             return leastPrecedence <= precedenceOfSign;
         const OperatorForm form = FindOperatorForm(expression->head(), expression->length());
@@ -201,7 +201,7 @@ void ExprWriter::writeArguments(std::span<ExprObject const* const> arguments)
     writeSymbol(AsText(head));
     ExprObject const* const last = function->parts().back();
     const bool holdsOneList =
-        function->count() == 1 && last->kind() == ExprKind::Function && AsFunction(last)->parts()[0] == list;
+        function->count() == 1 && last->isCall() && AsFunction(last)->parts()[0] == list;
     inBrackets("[", "]", [&] {
         if (holdsOneList)
             inBrackets("{", "}", [&] { writeArguments(AsFunction(last)->arguments()); });

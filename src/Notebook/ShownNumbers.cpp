@@ -22,7 +22,7 @@ using Row = std::vector<ExprRef>;
 Row numbersInLabel(ExprRef const& last, ExprObject const* label)
 {
     Row row;
-    for (int i = 1; !label->isAtom() && !label->isPackedArray() && i <= label->length(); ++i) {
+    for (int i = 1; label->isCall() && i <= label->length(); ++i) {
         const ExprRef part(label->part(i));
         const bool isNumber = part->isCallOf("CounterBox", 1);
         if (isNumber || (part->isString() && !row.empty()))

@@ -159,10 +159,8 @@ void sayWhatSheetsBelowSay(Cell& definition, char const* name, char const* forme
 // A label and a counter that are called like the style get the new name, too.
 void renameLabelAndCounter(Cell& definition, std::string const& name, std::string const& formerName)
 {
-    const std::array former = {MakeStringExpr(formerName), MakeStringExpr(formerName + " ")},
-                     wanted = {MakeStringExpr(name), MakeStringExpr(name + " ")};
-    const std::array<ExprObject const*, 2> before = {former[0].get(), former[1].get()},
-                                           after = {wanted[0].get(), wanted[1].get()};
+    const std::array before = {MakeStringExpr(formerName), MakeStringExpr(formerName + " ")},
+                     after = {MakeStringExpr(name), MakeStringExpr(name + " ")};
     CellStyle* style = definition.ownStyle();
     for (const StyleOption option :
          {StyleOption::CellDingbat, StyleOption::CellFrameLabels, StyleOption::CounterIncrements})

@@ -27,24 +27,34 @@
 namespace {
 
 // Which letters behind the formula stand for themselves, whatever value they have: none, those that a list
-// begins with, as in {x, 0, 1}, all in a list, as in {x, y}, or the last argument alone.
+// begins with, as in {x, 0, 1}, also where nobody else sees them, all in a list, as in {x, y}, or the last
+// argument alone.
 enum class Unknowns
 {
     None,
     First,
+    Bound,
     All,
     Last
+};
+// What the answer goes by: the value of what is given, which parts of that are 0, or how it is written.
+enum class Basis
+{
+    Value,
+    Zeros,
+    Looks
 };
 struct AlgebraFunction
 {
     std::string_view name;
     Unknowns unknowns = Unknowns::None;
+    Basis basis = Basis::Value;
     int dataCount = 0; // lists of measured values come first, where letters have their values
 };
 constexpr AlgebraFunction functions[] = {
     {"Abs"},
     {"And"},
-    {"Apart", Unknowns::First},
+    {"Apart", Unknowns::First, Basis::Looks},
     {"ArcCos"},
     {"ArcCosh"},
     {"ArcCot"},
@@ -63,23 +73,23 @@ constexpr AlgebraFunction functions[] = {
     {"BesselY"},
     {"Beta"},
     {"Binomial"},
-    {"Cancel"},
+    {"Cancel", Unknowns::None, Basis::Looks},
     {"Ceiling"},
     {"CharacteristicPolynomial", Unknowns::First},
     {"ChebyshevT"},
     {"ChebyshevU"},
-    {"Coefficient", Unknowns::First},
-    {"CoefficientList", Unknowns::First},
+    {"Coefficient", Unknowns::First, Basis::Zeros},
+    {"CoefficientList", Unknowns::First, Basis::Zeros},
     {"Collect", Unknowns::First},
-    {"ComplexExpand"},
+    {"ComplexExpand", Unknowns::None, Basis::Looks},
     {"Conjugate"},
-    {"Correlation", Unknowns::None, 2},
+    {"Correlation", Unknowns::None, Basis::Value, 2},
     {"Cos"},
     {"CosIntegral"},
     {"Cosh"},
     {"Cot"},
     {"Coth"},
-    {"Covariance", Unknowns::None, 2},
+    {"Covariance", Unknowns::None, Basis::Value, 2},
     {"Cross"},
     {"Csc"},
     {"Csch"},
@@ -87,7 +97,7 @@ constexpr AlgebraFunction functions[] = {
     {"Curl", Unknowns::All},
     {"D", Unknowns::First},
     {"DSolve", Unknowns::All},
-    {"Denominator"},
+    {"Denominator", Unknowns::None, Basis::Looks},
     {"Det"},
     {"DiagonalMatrix"},
     {"DiracDelta"},
@@ -95,9 +105,9 @@ constexpr AlgebraFunction functions[] = {
     {"Divisors"},
     {"Dot"},
     {"DotOperator"},
-    {"Eigensystem"},
+    {"Eigensystem", Unknowns::None, Basis::Zeros},
     {"Eigenvalues"},
-    {"Eigenvectors"},
+    {"Eigenvectors", Unknowns::None, Basis::Zeros},
     {"Element"},
     {"EllipticE"},
     {"EllipticF"},
@@ -108,20 +118,20 @@ constexpr AlgebraFunction functions[] = {
     {"Erfi"},
     {"Exp"},
     {"ExpIntegralEi"},
-    {"Expand"},
-    {"Exponent", Unknowns::First},
-    {"Factor"},
+    {"Expand", Unknowns::None, Basis::Looks},
+    {"Exponent", Unknowns::First, Basis::Zeros},
+    {"Factor", Unknowns::None, Basis::Looks},
     {"FactorInteger"},
     {"Factorial"},
     {"FactorialPower"},
     {"Fibonacci"},
-    {"FindFit", Unknowns::All, 1},
+    {"FindFit", Unknowns::All, Basis::Value, 1},
     {"FindRoot", Unknowns::First},
-    {"Fit", Unknowns::Last, 1},
+    {"Fit", Unknowns::Last, Basis::Value, 1},
     {"Floor"},
     {"FresnelC"},
     {"FresnelS"},
-    {"FullSimplify"},
+    {"FullSimplify", Unknowns::None, Basis::Looks},
     {"GCD"},
     {"Gamma"},
     {"Grad", Unknowns::All},
@@ -131,7 +141,7 @@ constexpr AlgebraFunction functions[] = {
     {"HermiteH"},
     {"IdentityMatrix"},
     {"Im"},
-    {"Integrate", Unknowns::First},
+    {"Integrate", Unknowns::Bound},
     {"Inverse"},
     {"InverseLaplaceTransform", Unknowns::First},
     {"LCM"},
@@ -141,7 +151,7 @@ constexpr AlgebraFunction functions[] = {
     {"LegendreP"},
     {"Less"},
     {"LessEqual"},
-    {"Limit", Unknowns::First},
+    {"Limit", Unknowns::Bound},
     {"LinearSolve"},
     {"Log"},
     {"Log10"},
@@ -149,67 +159,67 @@ constexpr AlgebraFunction functions[] = {
     {"LogIntegral"},
     {"MatrixExp"},
     {"MatrixPower"},
-    {"MatrixRank"},
+    {"MatrixRank", Unknowns::None, Basis::Zeros},
     {"Max"},
     {"Maximize", Unknowns::First},
     {"Mean"},
-    {"Median", Unknowns::None, 1},
+    {"Median", Unknowns::None, Basis::Value, 1},
     {"Min"},
     {"Minimize", Unknowns::First},
     {"Mod"},
     {"Multiplication"},
     {"N"},
-    {"NIntegrate", Unknowns::First},
+    {"NIntegrate", Unknowns::Bound},
     {"NSolve", Unknowns::All},
     {"NextPrime"},
     {"Norm"},
     {"Normal"},
     {"Not"},
     {"NotElement"},
-    {"NullSpace"},
-    {"Numerator"},
+    {"NullSpace", Unknowns::None, Basis::Zeros},
+    {"Numerator", Unknowns::None, Basis::Looks},
     {"Or"},
     {"Plus"},
     {"PolyGamma"},
     {"PolyLog"},
-    {"PolynomialGCD"},
-    {"PolynomialQuotient", Unknowns::First},
-    {"PolynomialRemainder", Unknowns::First},
+    {"PolynomialGCD", Unknowns::None, Basis::Zeros},
+    {"PolynomialQuotient", Unknowns::First, Basis::Zeros},
+    {"PolynomialRemainder", Unknowns::First, Basis::Zeros},
     {"Power"},
     {"PowerMod"},
     {"Prime"},
     {"PrimeQ"},
-    {"Product", Unknowns::First},
+    {"Product", Unknowns::Bound},
     {"ProductLog"},
     {"Quotient"},
     {"Re"},
     {"Round"},
-    {"RowReduce"},
+    {"RowReduce", Unknowns::None, Basis::Zeros},
     {"Sec"},
     {"Sech"},
     {"Series", Unknowns::First},
     {"Sign"},
-    {"Simplify"},
+    {"Simplify", Unknowns::None, Basis::Looks},
     {"Sin"},
     {"SinIntegral"},
     {"Sinh"},
     {"Solve", Unknowns::All},
     {"Sqrt"},
-    {"StandardDeviation", Unknowns::None, 1},
-    {"Sum", Unknowns::First},
+    {"StandardDeviation", Unknowns::None, Basis::Value, 1},
+    {"Sum", Unknowns::Bound},
     {"Surd"},
     {"Tan"},
     {"Tanh"},
     {"Times"},
-    {"Together"},
+    {"Together", Unknowns::None, Basis::Looks},
     {"Total"},
     {"Tr"},
     {"Transpose"},
-    {"TrigExpand"},
-    {"TrigReduce"},
+    {"TrigExpand", Unknowns::None, Basis::Looks},
+    {"TrigReduce", Unknowns::None, Basis::Looks},
     {"Unequal"},
     {"UnitStep"},
-    {"Variance", Unknowns::None, 1},
+    {"Variance", Unknowns::None, Basis::Value, 1},
     {"Zeta"},
 };
 static_assert(std::ranges::is_sorted(functions, {}, &AlgebraFunction::name));
@@ -218,6 +228,11 @@ AlgebraFunction const* functionNamed(std::string_view name)
 {
     auto const* const found = std::ranges::lower_bound(functions, name, {}, &AlgebraFunction::name);
     return found != std::end(functions) && found->name == name ? found : nullptr;
+}
+
+AlgebraFunction const* functionCalled(ExprObject const* call)
+{
+    return call->head()->isSymbol() ? functionNamed(call->head()->text()) : nullptr;
 }
 
 // Why there is no value, or what is worth knowing about one.
@@ -243,7 +258,6 @@ constexpr MessageText messages[] = {
     {"diverges", "This has no finite value."},
     {"division", "This is not defined, as 1/0 is not."},
     {"ends", "Say between which ends, as in solve(sin(x) > 1/2, x, 0 < x < 5)."},
-    {"failed", "This can't be worked out."},
     {"found", "There is no formula for all solutions of this. These were found, and there may be others."},
     {"function",
      "A function is written with its letter, as in {1}(t). Clear[{1}] makes a letter of {1} again."},
@@ -358,8 +372,7 @@ ExprRef withoutParameters(ExprRef assumed)
 {
     for (ExprRef const& parameter : Kernel::running().values.parameters) {
         const ExprRef other = MakeSymbolExpr(NameAsTyped(parameter.get()) + '$');
-        ExprObject const *const from[] = {parameter.get()}, *const to[] = {other.get()};
-        assumed = ReplaceLetters(assumed, from, to);
+        assumed = ReplaceLetters(assumed, {&parameter, 1}, {&other, 1});
     }
     return assumed;
 }
@@ -404,11 +417,11 @@ void addLetters(ExprObject const* part, Unknowns unknowns, std::vector<ExprRef>&
     if (!letters.empty() && part->head()->isSymbol() && !part->isList() &&
         IsFunctionName(part->head()->text()))
         return;
-    if (!part->isAtom() && !part->isPackedArray() && part->length() > 0)
+    if (part->isCall() && part->length() > 0)
         for (int i = 1; i <= (part->isList() && unknowns == Unknowns::All ? part->length() : 1); ++i)
             addLetters(part->part(i), part->part(i)->isList() ? Unknowns::All : unknowns,
                        letters); // {{x, y}}
-    if (part->kind() == ExprKind::Function && !part->isList() && !part->isRule() && part->head()->isSymbol())
+    if (part->isCall() && !part->isList() && !part->isRule() && part->head()->isSymbol())
         letters.emplace_back(part->head()); // y[x]
 }
 
@@ -432,7 +445,7 @@ ExprRef equationOf(ExprRef const& left, ExprRef const& right)
 // Among what a function of the algebra is given, = can give no value to a name.
 ExprRef withEquations(ExprObject const* part)
 {
-    if (part->isAtom() || part->isPackedArray())
+    if (!part->isCall())
         return part;
     const ExprRef changed = ExprMapParts(part, withEquations);
     return changed->isCallOf(Symbol::Set, 2) ? equationOf(changed->part(1), changed->part(2)) : changed;
@@ -467,7 +480,7 @@ ExprRef derivativeWithValues(ExprObject const* call, EvaluationData&)
 // ones.
 bool isUnknownFunction(ExprObject const* head)
 {
-    if (head->kind() == ExprKind::Function)
+    if (head->isCall())
         return head->hasHead("Derivative") || head->head()->hasHead("Derivative");
     if (!head->isSymbol() || IsFunctionName(head->text()) || IsDisplayedHead(head->text()))
         return false;
@@ -478,7 +491,7 @@ bool isUnknownFunction(ExprObject const* head)
 
 bool hasCalculation(ExprObject const* value)
 {
-    if (value->kind() != ExprKind::Function)
+    if (!value->isCall())
         return false;
     if (!value->isList() && !value->isRule() && !value->isCallOf(Symbol::Equal))
         return true;
@@ -533,8 +546,8 @@ bool IsFormula(ExprObject const* value)
 
 bool AwaitsMatrices(ExprObject const* value)
 {
-    const bool isCalculation = value->kind() == ExprKind::Function && !value->isList() && !value->isRule() &&
-                               !value->isCallOf(Symbol::Equal);
+    const bool isCalculation =
+        value->isCall() && !value->isList() && !value->isRule() && !value->isCallOf(Symbol::Equal);
     return isCalculation && Kernel::running().algebra.isInstalled() && HoldsMatrix(ExprRef(value)) &&
            IsFormula(value);
 }
@@ -596,9 +609,8 @@ static ExprRef withLettersOfList(ExprRef const& argument)
 {
     const ExprRef name = VariableNamed(argument.get());
     const ExprRef value = name ? Kernel::running().values.get(name.get()).expression : nullptr;
-    const auto isName = [](ExprRef const& part) { return bool(VariableNamed(part.get())); };
     const bool isOfNames = value && value->isList() && value->length() > 0 &&
-                           std::ranges::all_of(ArgumentsOf(value.get()), isName);
+                           std::ranges::all_of(ArgumentsOf(value.get()), IsName, &ExprRef::get);
     return isOfNames ? value : argument;
 }
 
@@ -618,14 +630,13 @@ static std::vector<ExprRef> argumentsFor(AlgebraFunction const* function, ExprOb
 static bool isOrder(ExprObject const* call, int part)
 {
     constexpr int firstLetter = 2;
-    return call->hasHead("D") && part > firstLetter && VariableNamed(call->part(part)) &&
+    return call->hasHead("D") && part > firstLetter && IsName(call->part(part)) &&
            !ContainsLetter(call->part(1), call->part(part));
 }
 
 std::vector<ExprRef> LettersOfCall(ExprObject const* call)
 {
-    AlgebraFunction const* const function =
-        call->head()->isSymbol() ? functionNamed(call->head()->text()) : nullptr;
+    AlgebraFunction const* const function = functionCalled(call);
     if (!function || function->unknowns == Unknowns::None)
         return {};
     const std::vector<ExprRef> arguments = argumentsFor(function, call);
@@ -639,7 +650,7 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call)
 
 std::vector<ExprRef> LettersWithin(ExprObject const* formula)
 {
-    if (formula->isAtom() || formula->isPackedArray())
+    if (!formula->isCall())
         return {};
     std::vector<ExprRef> letters = LettersOfCall(formula);
     for (int i = 1; i <= formula->length(); ++i)
@@ -665,11 +676,11 @@ static std::vector<ExprRef> givenIn(ExprObject const* formula, std::span<ExprRef
 // {k, 1, n} in Sum[k n, {k, 1, n}], and k -> n in Limit[k n, k -> n].
 static bool isRange(ExprObject const* call, int part)
 {
-    constexpr std::string_view ranged[] = {"Integrate", "Limit", "NIntegrate", "Product", "Sum", "Table"};
     ExprObject const* const range = call->part(part);
-    return part > 1 && (range->isList() || range->isCallOf(Symbol::Rule, 2)) && range->length() > 1 &&
-           (range->part(1)->isSymbol() || IsNameWithIndex(range->part(1))) && call->head()->isSymbol() &&
-           std::ranges::count(ranged, std::string_view(call->head()->text())) > 0;
+    const bool hasForm = part > 1 && (range->isList() || range->isCallOf(Symbol::Rule, 2)) &&
+                         range->length() > 1 && IsName(range->part(1));
+    AlgebraFunction const* const function = hasForm ? functionCalled(call) : nullptr;
+    return function ? function->unknowns == Unknowns::Bound : hasForm && call->hasHead("Table");
 }
 
 static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<ExprRef const> arguments)
@@ -682,22 +693,21 @@ static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<E
     return given;
 }
 
-ExprRef WithLettersBeside(ExprRef const& formula, std::span<ExprRef const> numbers)
+ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
 {
     if (!HasArguments(formula.get()))
         return formula;
-    ExprRef result = ExprMapParts(formula.get(), [numbers](ExprObject const* part) {
-        return WithLettersBeside(ExprRef(part), numbers);
-    });
+    ExprRef result = ExprMapParts(
+        formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
     for (int i = 2; i <= result->length(); ++i) {
         const ExprRef range(result->part(i));
         if (!isRange(result.get(), i) || std::ranges::none_of(numbers, [&range](ExprRef const& number) {
                 return ContainsLetter(number.get(), range->part(1));
             }))
             continue;
-        const ExprRef other = MakeSymbolExpr(NameAsTyped(range->part(1)) + '$');
-        ExprObject const *const from[] = {range->part(1)}, *const to[] = {other.get()};
-        result = ExprReplacePart(ReplaceLetters(result, from, to), i, ExprReplacePart(range, 1, other));
+        const ExprRef letter(range->part(1)), other = MakeSymbolExpr(NameAsTyped(letter.get()) + '$');
+        result = ExprReplacePart(ReplaceLetters(result, {&letter, 1}, {&other, 1}), i,
+                                 ExprReplacePart(range, 1, other));
     }
     return result;
 }
@@ -705,7 +715,7 @@ ExprRef WithLettersBeside(ExprRef const& formula, std::span<ExprRef const> numbe
 ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> arguments)
 {
     const std::vector<ExprRef> numbers = givenInRanges(function.get(), arguments);
-    return numbers.empty() ? function : WithLettersBeside(function, numbers);
+    return numbers.empty() ? function : WithOwnLetters(function, numbers);
 }
 
 ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments)
@@ -729,7 +739,7 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
 std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula)
 {
     std::vector<ExprRef> letters;
-    if (formula->isAtom() || formula->isPackedArray() || !ContainsAnyLetter(formula, parameters))
+    if (!formula->isCall() || !ContainsAnyLetter(formula, parameters))
         return letters;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
     if (!parts.empty() && ContainsAnyLetter(parts.front().get(), parameters)) {
@@ -762,41 +772,31 @@ static bool hasOpenIndex(ExprRef const& letter)
            ContainsAnyLetter(letter->part(2), Kernel::running().values.parameters);
 }
 
-// So does what goes by which parts are 0, by the looks of p alone, or by conditions for solutions.
+// So does what goes by zeros, by the looks of p alone, or by conditions for solutions.
 static bool waitsForLooks(ExprObject const* call)
 {
-    constexpr std::string_view ofZeros[] = {"Coefficient",         "CoefficientList", "Eigensystem",
-                                            "Eigenvectors",        "Exponent",        "MatrixRank",
-                                            "NullSpace",           "PolynomialGCD",   "PolynomialQuotient",
-                                            "PolynomialRemainder", "RowReduce"};
-    constexpr std::string_view solving[] = {"NSolve", "Solve"};
-    constexpr std::string_view ofLooks[] = {"Apart",    "Cancel",   "ComplexExpand", "Denominator",
-                                            "Expand",   "Factor",   "FullSimplify",  "Numerator",
-                                            "Simplify", "Together", "TrigExpand",    "TrigReduce"};
-    const std::string_view name = call->head()->text();
-    const auto isAmong = [name](std::span<std::string_view const> names) {
-        return std::ranges::count(names, name) > 0;
-    };
-    ExprObject const* const given = call->part(1);
-    const bool hasConditions = isAmong(solving) && call->length() > 2 && !VariableNamed(call->part(3));
+    AlgebraFunction const* const function = functionCalled(call);
+    const Basis basis = function ? function->basis : Basis::Value;
+    const bool solves = call->hasHead("Solve") || call->hasHead("NSolve");
+    const bool hasConditions = solves && call->length() > 2 && !IsName(call->part(3));
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
     const bool hasOpenLetter =
         !LettersOfCall(call).empty() && std::any_of(arguments.begin() + 1, arguments.end(), hasOpenIndex);
-    const bool waits = isOrder(call, call->length()) || hasConditions || isAmong(ofZeros) || hasOpenLetter ||
-                       (isAmong(ofLooks) && given->isSymbol());
+    const bool waits = isOrder(call, call->length()) || hasConditions || hasOpenLetter ||
+                       basis == Basis::Zeros || (basis == Basis::Looks && arguments.front()->isSymbol());
     return waits && ContainsAnyLetter(call, Kernel::running().values.parameters);
 }
 
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
-    AlgebraFunction const* const function = functionNamed(call->head()->text());
+    AlgebraFunction const* const function = functionCalled(call);
     std::vector<ExprRef> arguments = argumentsFor(function, call);
     const std::vector<ExprRef> letters = LettersOfCall(call);
     if (function && function->dataCount > 0 && int(arguments.size()) >= function->dataCount) {
         // L in sd(L) = StandardDeviation(L) is still to come, but x in line(x) = fit({x, y}, {1, x}, x) is
         // not.
         std::vector<ExprRef> toCome = Kernel::running().values.parameters;
-        std::erase_if(toCome, [&](ExprRef const& letter) { return std::ranges::count(letters, letter) > 0; });
+        std::erase_if(toCome, [&](ExprRef const& letter) { return IsAmong(letter, letters); });
         const Temporarily closed(Kernel::running().values.open, std::move(toCome));
         const std::span measured(arguments.begin(), std::size_t(function->dataCount));
         for (ExprRef& list : measured)
@@ -812,9 +812,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
         Kernel::running().report("Algebra", "semicolon", Told(CommasNoSemicolons));
         throw NoValueSignal();
     }
-    OpenSymbols open(Kernel::running().values.open);
-    for (ExprRef const& letter : letters)
-        open.add(letter.get());
+    const OpenSymbols open(Kernel::running().values.open, letters);
     const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
     for (ExprRef& argument : arguments)
         argument = EvaluateInFrontEnd(withEquations(argument.get()).get(), data);
@@ -835,14 +833,13 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
         : function.isFunction()
             ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
             : LettersOfCall(call);
-    return std::ranges::count(letters, letter) > 0;
+    return IsAmong(letter, letters);
 }
 
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
 {
     Kernel& kernel = Kernel::running();
-    if (formula->isAtom() || formula->isPackedArray() || !ContainsLetter(formula, variable) ||
-        !kernel.algebra.isFree())
+    if (!formula->isCall() || !ContainsLetter(formula, variable) || !kernel.algebra.isFree())
         return formula;
     if (!worksWith(formula, ExprRef(variable)))
         return ExprMapParts(formula,
@@ -935,7 +932,7 @@ ExprRef Algebra::answerTo(ExprObject const* expression)
     const Temporarily busy(isAsked, true);
     IndexedLetters letters;
     // With x > 0 assumed, the x of an integral from -1 to 1 or of a limit is another one.
-    const ExprRef apart = WithLettersBeside(ExprRef(expression), ArgumentsOf(assumptions().get()));
+    const ExprRef apart = WithOwnLetters(ExprRef(expression), ArgumentsOf(assumptions().get()));
     const ExprRef asked = letters.toSymbols(apart.get());
     const auto answerWith = [&](ExprRef const& assumed) {
         const ExprRef answer = process.ask(asked.get(), letters.toSymbols(assumed.get()).get(),
@@ -971,31 +968,17 @@ ExprRef withExactNumbers(ExprObject const* text)
 {
     if (text->isList())
         return ExprMapParts(text, withExactNumbers);
-    return text->kind() == ExprKind::Function && IsFormula(text) && WithDecimals(text)->isNumber()
-               ? WithExactValues(text)
-               : ExprRef(text);
+    return text->isCall() && IsFormula(text) && WithDecimals(text)->isNumber() ? WithExactValues(text)
+                                                                               : ExprRef(text);
 }
 
-}
-
-// The conditions of cases may be known now, as in r'(2) + 1.
-static ExprRef withChosenCases(ExprObject const* exact, bool& isChosen)
-{
-    if (exact->hasHead("Piecewise")) {
-        const ExprRef value = Evaluate(exact);
-        isChosen = isChosen || !value->hasHead("Piecewise");
-        return value;
-    }
-    return exact->kind() == ExprKind::Function
-               ? ExprMapParts(exact, [&](ExprObject const* part) { return withChosenCases(part, isChosen); })
-               : ExprRef(exact);
 }
 
 ExprRef WithAssumptions(ExprRef const& condition)
 {
     Kernel& kernel = Kernel::running();
-    const bool isOpen = ContainsAnyLetter(condition.get(), kernel.values.open) ||
-                        condition->contains(BuiltinSymbol(Symbol::Slot));
+    const bool isOpen =
+        kernel.values.isOpen(condition.get()) || condition->contains(BuiltinSymbol(Symbol::Slot));
     if (isOpen || assumptions()->length() == 0 || !kernel.algebra.isFree() || condition->isAtom() ||
         !IsFormula(condition.get()))
         return condition;
@@ -1009,21 +992,12 @@ ExprRef WithAssumptions(ExprRef const& condition)
 ExprRef WithExactValues(ExprObject const* value)
 {
     Kernel& kernel = Kernel::running();
-    if (!kernel.keepsExact || value->kind() != ExprKind::Function)
+    if (!kernel.keepsExact || !value->isCall())
         return value;
     if (IsFormula(value)) {
         if (!hasCalculation(value))
             return value;
-        ExprRef exact = kernel.algebra.valueOf(value);
-        bool isChosen = false;
-        if (exact) {
-            OpenSymbols open(kernel.values.open);
-            for (ExprRef const& letter : LettersToldBy(exact.get()))
-                open.add(letter.get());
-            exact = withChosenCases(exact.get(), isChosen);
-        }
-        if (isChosen && hasCalculation(exact.get()))
-            exact = kernel.algebra.valueOf(exact.get());
+        const ExprRef exact = kernel.algebra.valueOf(value);
         if (!exact)
             throw NoValueSignal();
         const bool mayBeKnownNow = exact->hasHead("Equal") || exact->hasHead("Unequal");
@@ -1032,7 +1006,7 @@ ExprRef WithExactValues(ExprObject const* value)
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
     if (IsHeldHead(value->head()) || isPrimitive)
         return value;
-    if (value->hasHead("Graphics") || value->hasHead("Graphics3D")) {
+    if (IsGraphics(value)) {
         const ExprRef labelled = MapTextsOfGraphics(value, withExactNumbers);
         const Temporarily inDecimals(kernel.keepsExact, false);
         return Evaluate(labelled.get());
@@ -1061,8 +1035,7 @@ ExprRef WithValuesForAllNumbers(ExprObject const* value)
 // What is drawn has none: its plots were worked out already.
 static bool hasFormula(ExprObject const* value)
 {
-    if (value->kind() != ExprKind::Function || IsHeldHead(value->head()) || value->hasHead("Graphics") ||
-        value->hasHead("Graphics3D"))
+    if (!value->isCall() || IsHeldHead(value->head()) || IsGraphics(value))
         return false;
     if (IsFormula(value))
         return hasCalculation(value);
@@ -1095,7 +1068,7 @@ ExprRef WithDecimals(ExprObject const* value)
 {
     if (value->isSymbol()) // such as Pi
         return EvaluateConstants(value);
-    if (value->kind() != ExprKind::Function)
+    if (!value->isCall())
         return value;
     const Temporarily inDecimals(Kernel::running().keepsExact, false);
     return Evaluate(EvaluateConstants(value).get());

@@ -82,9 +82,7 @@ void carryOut(ExprObject const* part, EvaluationData& data)
     Kernel& kernel = Kernel::running();
     const Temporarily steps(kernel.values.areCasesFormulas, false);
     const ExprRef value = valueOf(part, data);
-    OpenSymbols parameters(kernel.values.open); // they need no values
-    for (ExprRef const& parameter : ParametersDefinedBy(part))
-        parameters.add(parameter.get());
+    const OpenSymbols needless(kernel.values.open, ParametersDefinedBy(part));
     ExprObject const* const letter = FindUnsetSymbol(value.get());
     if (!letter || kernel.values.get(letter).expression)
         kernel.remarkOn(value);
@@ -102,11 +100,11 @@ ExprRef withLocalValues(ExprRef const& waiting)
 {
     SymbolValues const& values = Kernel::running().values;
     const std::vector<ExprRef> own = LettersWithin(waiting.get()), locals = values.locals();
-    std::vector<ExprObject const*> names, inserted;
+    std::vector<ExprRef> names, inserted;
     for (ExprRef const& local : locals)
-        if (std::ranges::find(own, local) == own.end()) {
-            names.push_back(local.get());
-            inserted.push_back(values.get(local.get()).expression.get());
+        if (!IsAmong(local, own)) {
+            names.push_back(local);
+            inserted.push_back(values.get(local.get()).expression);
         }
     return ReplaceLetters(waiting, names, inserted);
 }
@@ -114,7 +112,7 @@ ExprRef withLocalValues(ExprRef const& waiting)
 // Whether it holds a # whose value comes with a call, other than those of functions such as f in f''(1).
 bool hasOpenSlot(ExprRef const& value)
 {
-    if (value->kind() != ExprKind::Function || value->isCallOf(Symbol::Function))
+    if (!value->isCall() || value->isCallOf(Symbol::Function))
         return false;
     return value->isCallOf(Symbol::Slot) || hasOpenSlot(ExprRef(value->head())) ||
            std::ranges::any_of(ArgumentsOf(value.get()), hasOpenSlot);
@@ -123,9 +121,7 @@ bool hasOpenSlot(ExprRef const& value)
 ExprRef valueOfOpenCase(ExprObject const* part, EvaluationData& data)
 {
     SymbolValues& values = Kernel::running().values;
-    OpenSymbols entered(values.entered);
-    for (ExprRef const& function : values.called)
-        entered.add(function.get());
+    const OpenSymbols entered(values.entered, values.called);
     try {
         return valueOf(part, data);
     } catch (ReturnSignal const&) { // it returns only where the case holds
@@ -139,11 +135,9 @@ ExprRef withValuesOfLetters(ExprObject const* part, EvaluationData& data)
 {
     if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
         return valueOf(part, data);
-    if (part->isAtom() || part->isPackedArray() || !(IsFormula(part) || part->isCallOf("If")))
+    if (!part->isCall() || !(IsFormula(part) || part->isCallOf("If")))
         return part;
-    OpenSymbols open(Kernel::running().values.open);
-    for (ExprRef const& letter : LettersOfCall(part))
-        open.add(letter.get());
+    const OpenSymbols open(Kernel::running().values.open, LettersOfCall(part));
     return ExprMapParts(part, [&data](ExprObject const* inner) { return withValuesOfLetters(inner, data); });
 }
 
@@ -251,16 +245,14 @@ ExprRef insertValues(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2 || !call->part(1)->isList())
         return nullptr;
-    std::vector<ExprRef> values;
-    std::vector<ExprObject const*> names, inserted;
+    std::vector<ExprRef> names, values;
     for (ExprRef const& constant : ArgumentsOf(call->part(1))) {
         if (!constant->isCallOf(Symbol::Set, 2) || !constant->part(1)->isSymbol())
             return nullptr;
-        names.push_back(constant->part(1));
+        names.emplace_back(constant->part(1));
         values.push_back(valueOf(constant->part(2), data));
-        inserted.push_back(values.back().get());
     }
-    return valueOf(ReplaceLetters(call->part(2), names, inserted).get(), data);
+    return valueOf(ReplaceLetters(call->part(2), names, values).get(), data);
 }
 
 // {i, {a, b, …}}

@@ -54,7 +54,7 @@ ExprRef Debugger::mark(ExprRef expression, int object) const
 
 ExprRef Debugger::unmarked(ExprRef const& expression) const
 {
-    if (!isOn || expression->isAtom() || expression->isPackedArray())
+    if (!isOn || !expression->isCall())
         return expression;
     if (isMark(expression.get()))
         return unmarked(expression->part(2));
@@ -63,7 +63,7 @@ ExprRef Debugger::unmarked(ExprRef const& expression) const
 
 ExprRef Debugger::settled(ExprRef const& expression) const
 {
-    if (!isOn || expression->isAtom() || expression->isPackedArray())
+    if (!isOn || !expression->isCall())
         return expression;
     ExprObject const* const head = expression->head();
     const std::string_view name = head->isSymbol() ? head->text() : "";

@@ -56,63 +56,61 @@ bool assignPart(ExprObject const* target, ExprObject const* value)
     return true;
 }
 
-// Its own parameters alone stand in the body of a function that is written with # and &.
-bool isInInnerFunction(ExprObject const* name, ExprObject const* body)
+// The x and y of f[x_, y_].
+std::vector<ExprRef> parametersIn(ExprObject const* target)
 {
-    if (body->isAtom() || body->isPackedArray())
+    std::vector<ExprRef> parameters = ArgumentsOf(target);
+    for (ExprRef& parameter : parameters)
+        parameter = parameter->part(1);
+    return parameters;
+}
+
+// Its own parameters alone stand in the body of a function that is written with # and &.
+bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
+{
+    if (!body->isCall())
         return false;
     if (body->isCallOf(Symbol::Function))
-        return ContainsLetter(body, name);
+        return ContainsLetter(body, name.get());
     const std::vector<ExprRef> parts = ArgumentsOf(body);
     return std::ranges::any_of(parts,
-                               [name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
+                               [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
 // After P(n, x) = diff((x^2 - 1)^n, {x, n}), P(2, 1/2) is the derivative at that place: it is taken before x
 // is 1/2.
-ExprRef withPlacesOfDerivatives(ExprObject const* target, ExprObject const* body)
+ExprRef withPlacesOfDerivatives(std::span<ExprRef const> parameters, ExprObject const* body)
 {
-    if (body->isAtom() || body->isPackedArray())
+    if (!body->isCall())
         return body;
     ExprRef formula = ExprMapParts(
-        body, [target](ExprObject const* part) { return withPlacesOfDerivatives(target, part); });
+        body, [parameters](ExprObject const* part) { return withPlacesOfDerivatives(parameters, part); });
     if (!formula->isCallOf("D"))
         return formula;
     const std::vector<ExprRef> letters = LettersOfCall(formula.get());
-    for (int i = 1; i <= target->length(); ++i) {
-        ExprObject const* const parameter = target->part(i, 1);
-        if (std::ranges::find(letters, VariableNamed(parameter)) == letters.end())
+    for (ExprRef const& parameter : parameters) {
+        if (!IsAmong(VariableNamed(parameter.get()), letters))
             continue;
-        const ExprRef own = MakeSymbolExpr(NameAsTyped(parameter) + "$$");
-        ExprObject const* const to = own.get();
-        formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&parameter, 1}, {&to, 1}),
-                                   MakeFunctionExpr(Symbol::Rule, own, ExprRef(parameter)));
+        const ExprRef own = MakeSymbolExpr(NameAsTyped(parameter.get()) + "$$");
+        formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&parameter, 1}, {&own, 1}),
+                                   MakeFunctionExpr(Symbol::Rule, own, parameter));
     }
     return formula;
 }
 
-// A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
-ExprRef withOwnLetters(ExprObject const* target, ExprRef const& body)
-{
-    std::vector<ExprRef> parameters;
-    for (int i = 1; i <= target->length(); ++i)
-        parameters.emplace_back(target->part(i, 1));
-    return WithLettersBeside(body, parameters);
-}
-
 // In f(x) = x_1^2 + x_2 each x_i is an entry of what the function is given, and in V(r) = 1/r - 1/r_1 where
 // that is a list.
-ExprRef withEntriesOf(std::vector<ExprObject const*> const& parameters, ExprObject const* body,
+ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* body,
                       ExprObject const* formula)
 {
-    if (body->isAtom() || body->isPackedArray())
+    if (!body->isCall())
         return body;
     if (body->hasHead("EntryNamed")) // of another function, whose names say nothing here
         return ExprReplacePart(body, 1, withEntriesOf(parameters, body->part(1), formula));
-    ExprObject const* const name = IsNameWithIndex(body) ? body->part(1) : nullptr;
-    if (std::ranges::find(parameters, name) != parameters.end())
-        return ContainsLetter(formula, name) ? MakeFunctionExpr("EntryNamed", name, body)
-                                             : MakeFunctionExpr("EntryNamed", name, body, Symbol::True);
+    if (IsNameWithIndex(body) && IsAmong(body->part(1), parameters))
+        return ContainsLetter(formula, body->part(1))
+                   ? MakeFunctionExpr("EntryNamed", body->part(1), body)
+                   : MakeFunctionExpr("EntryNamed", body->part(1), body, Symbol::True);
     return ExprMapParts(body,
                         [&](ExprObject const* part) { return withEntriesOf(parameters, part, formula); });
 }
@@ -120,14 +118,13 @@ ExprRef withEntriesOf(std::vector<ExprObject const*> const& parameters, ExprObje
 // Of f[x_, y_], with what the body says of x and y said of the arguments. Null where that can't be.
 ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
-    const ExprRef body = withOwnLetters(target, withPlacesOfDerivatives(target, formula.get()));
-    std::vector<ExprRef> owned;
-    std::vector<ExprObject const*> names, slots;
-    for (int i = 1; i <= target->length(); ++i) {
-        names.push_back(target->part(i, 1));
-        owned.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
-        slots.push_back(owned.back().get());
-        if (isInInnerFunction(names.back(), body.get()))
+    const std::vector<ExprRef> names = parametersIn(target);
+    // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
+    const ExprRef body = WithOwnLetters(withPlacesOfDerivatives(names, formula.get()), names);
+    std::vector<ExprRef> slots;
+    for (ExprRef const& name : names) {
+        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(slots.size()) + 1)));
+        if (isInInnerFunction(name, body.get()))
             return nullptr;
     }
     return MakeFunctionExpr(Symbol::Function,
@@ -215,14 +212,13 @@ ExprRef withPatterns(ExprObject const* target)
     const bool isDerivative = name == "D" && parts.size() > 1; // diff(p, t) = 0
     const bool isOwnName =
         (name.size() == 1 && !isDerivative) || !IsSystemName(name) || IsNamedValue(name); // pi(q)
-    const auto isName = [](ExprRef const& part) { return bool(VariableNamed(part.get())); };
-    const auto isParameter = [&](ExprRef const& part) {
-        return isName(part) || part->isCallOf("Pattern", 2);
+    const auto isParameter = [](ExprRef const& part) {
+        return IsName(part.get()) || part->isCallOf("Pattern", 2);
     };
     if (parts.empty() || name.empty() || !isOwnName || !std::ranges::all_of(parts, isParameter))
         return target;
     for (ExprRef& part : parts)
-        if (isName(part))
+        if (IsName(part.get()))
             part = MakeFunctionExpr("Pattern", part, MakeFunctionExpr("Blank"));
     return MakeFunctionExpr(head, std::span(parts));
 }
@@ -270,17 +266,15 @@ void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
 // Nobody knows x by x = 3 x - 4 before that is solved.
 bool wouldHoldItself(ExprObject const* target, ExprObject const* value)
 {
-    return (target->isSymbol() || IsNameWithIndex(target)) && IsFormula(value) &&
-           ContainsLetter(value, target);
+    return IsName(target) && IsFormula(value) && ContainsLetter(value, target);
 }
 
 // While x is 5, f[x_] = x^2 makes it 25 everywhere.
 void remarkOnParameters(ExprObject const* target, ExprObject const* body)
 {
     Kernel& kernel = Kernel::running();
-    for (int i = 1; i <= target->length(); ++i)
-        if (ExprObject const* const name = target->part(i, 1);
-            kernel.values.get(name).expression && ContainsLetter(body, name))
+    for (ExprRef const& name : parametersIn(target))
+        if (kernel.values.get(name.get()).expression && ContainsLetter(body, name.get()))
             return kernel.report("Set", "parameter",
                                  Told("{1} has a value, which stands in the function now. With := it is "
                                       "worked out for each call: "
@@ -289,12 +283,11 @@ void remarkOnParameters(ExprObject const* target, ExprObject const* body)
 }
 
 // Whether all of them are as x in limit(f, x, 0), where no number can stand.
-bool worksOnParameters(ExprObject const* target, ExprObject const* body)
+bool worksOnAll(std::vector<ExprRef> const& parameters, ExprObject const* body)
 {
-    const std::vector<ExprRef> letters = LettersWithin(body), parameters = ArgumentsOf(target);
-    return std::ranges::all_of(parameters, [&letters](ExprRef const& parameter) {
-        return std::ranges::find(letters, ExprRef(parameter->part(1))) != letters.end();
-    });
+    const std::vector<ExprRef> letters = LettersWithin(body);
+    return std::ranges::all_of(parameters,
+                               [&letters](ExprRef const& parameter) { return IsAmong(parameter, letters); });
 }
 
 // Whoever writes f(x) = 0 or f(x) = g(x) below f(x) = x^2 - 4 may want to solve that, and f is 0 or g
@@ -303,21 +296,21 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
                          ExprObject const* former)
 {
     Kernel& kernel = Kernel::running();
-    std::vector<ExprRef> parameters;
+    const std::vector<ExprRef> parameters = parametersIn(target);
     std::string letters; // with commas
-    for (int i = 1; i <= target->length(); ++i) {
-        parameters.emplace_back(target->part(i, 1));
-        letters += (i > 1 ? ", " : "") + NameAsTyped(target->part(i, 1));
-    }
+    for (ExprRef const& parameter : parameters)
+        letters += (letters.empty() ? "" : ", ") + NameAsTyped(parameter.get());
     ExprObject const* const right = call->part(2);
+    const ExprRef function(call->part(1)->head());
+    const std::vector<ExprRef> sought = LettersWithin(right); // another y, as in y(t) = dsolve(y' = y, y, t)
     const bool isConstant = !ContainsAnyLetter(value, parameters);
-    const bool isOtherFunction =
-        (right->kind() == ExprKind::Function && ArgumentsOf(right) == parameters &&
-         kernel.values.get(right->head()).isFunction()) ||
-        (ContainsLetter(right, call->part(1)->head()) && !right->contains(call->part(1)));
+    const bool isOtherFunction = (right->isCall() && ArgumentsOf(right) == parameters &&
+                                  kernel.values.get(right->head()).isFunction()) ||
+                                 (ContainsLetter(right, function.get()) && !right->contains(call->part(1)) &&
+                                  !IsAmong(function, sought));
     if (!isConstant && !isOtherFunction)
         return;
-    const std::string name = NameAsTyped(call->part(1)->head());
+    const std::string name = NameAsTyped(function.get());
     const std::string before = isConstant && parameters.size() == 1
                                    ? std::exchange(kernel.lettersOfConstants[name], letters)
                                    : std::string();
@@ -340,10 +333,9 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
 // In P(I) = R I^2 and n(E) = e^-E they are letters, which would be taken for the numbers until f is called.
 bool hasNumberAsParameter(ExprObject const* target)
 {
-    for (int i = 1; i <= target->length(); ++i)
-        if (target->part(i, 1)->isSymbol() && IsConstant(target->part(i, 1)->text()))
-            return true;
-    return false;
+    return std::ranges::any_of(parametersIn(target), [](ExprRef const& parameter) {
+        return parameter->isSymbol() && IsConstant(parameter->text());
+    });
 }
 
 // With the values that hold now, and nothing worked out that holds these letters. Null where that fails.
@@ -352,9 +344,7 @@ ExprRef evaluatedAsWritten(ExprObject const* written, std::vector<ExprRef> const
     SymbolValues& values = Kernel::running().values;
     const Temporarily whole(values.takesAsWritten, true);
     const HeldReports silent(Kernel::running());
-    OpenSymbols open(values.open);
-    for (ExprRef const& letter : letters)
-        open.add(letter.get());
+    const OpenSymbols open(values.open, letters);
     try {
         return Evaluate(written);
     } catch (NoValueSignal) {
@@ -369,9 +359,8 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     ExprObject const* const written = call->part(2);
     std::vector<ExprRef> letters;
     if (IsFunctionPattern(target))
-        for (int i = 1; i <= target->length(); ++i)
-            letters.emplace_back(target->part(i, 1));
-    else if (Kernel::running().isStatement(call) && VariableNamed(target) &&
+        letters = parametersIn(target);
+    else if (Kernel::running().isStatement(call) && IsName(target) &&
              MakeWrittenForm(written, UnsetLetters(written), value))
         letters = UnsetLetters(value.get()); // a loop would add one form to the other
     SymbolValues& values = Kernel::running().values;
@@ -401,26 +390,15 @@ ExprRef toldOf(ExprObject const* target, ExprRef const& value)
 
 // That of a function also under another name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the
 // function has already would stand in it. Null for all else.
-ExprRef formulaOfEquation(ExprObject const* call, ExprRef const& value)
+ExprRef formulaOfEquation(ExprObject const* function, ExprRef const& value)
 {
-    ExprObject const* const function = call->part(1);
-    const auto formulaIn = [function](ExprRef const& value) -> ExprRef {
-        if (ExprRef formula = toldOf(function, value))
-            return formula;
-        ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
-        const bool isUnderOtherName = found && HasArguments(found) && found->head()->isSymbol() &&
-                                      !IsSystemName(found->head()->text()) &&
-                                      ArgumentsOf(found) == ArgumentsOf(function);
-        return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2))
-                                                                            : nullptr;
-    };
-    if (ExprRef formula = formulaIn(value))
+    if (ExprRef formula = toldOf(function, value))
         return formula;
-    if (!value->isCallOf(Symbol::Equal) && value != Symbol::True && value != Symbol::False)
-        return nullptr;
-    OpenSymbols open(Kernel::running().values.open);
-    open.add(function->head());
-    return formulaIn(Evaluate(call->part(2)));
+    ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
+    const bool isUnderOtherName = found && HasArguments(found) && found->head()->isSymbol() &&
+                                  !IsSystemName(found->head()->text()) &&
+                                  ArgumentsOf(found) == ArgumentsOf(function);
+    return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2)) : nullptr;
 }
 
 // For what isn't one: a = 2 b = 3, which was refused, and a = {5, 6}[1].
@@ -479,13 +457,13 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     const ExprRef name = VariableNamed(call->part(1)->head()); // while k is 2, f_k is what f_2 will be
     const ExprRef former = values.get(name ? name.get() : target->head()).expression;
     OpenSymbols open(values.open), toCome(values.parameters), lists(values.lists), called(values.called);
-    for (int i = 1; i <= target->length(); ++i) {
-        ExprObject const* const parameter = target->part(i, 1);
-        toCome.add(parameter);
-        if (const ExprRef indexed = VariableWithIndex(parameter); isAsInBooks)
-            open.add(indexed ? indexed.get() : parameter);
-        if (isAsInBooks && !ContainsLetter(call->part(2), parameter))
-            lists.add(parameter);
+    const std::vector<ExprRef> parameters = parametersIn(target);
+    for (ExprRef const& parameter : parameters) {
+        toCome.add(parameter.get());
+        if (const ExprRef indexed = VariableWithIndex(parameter.get()); isAsInBooks)
+            open.add(indexed ? indexed.get() : parameter.get());
+        if (isAsInBooks && !ContainsLetter(call->part(2), parameter.get()))
+            lists.add(parameter.get());
     }
     ExprRef value(call->part(2));
     if (!value->contains(call->part(1))) // f(x) = 2 f(x) changes the one that was there
@@ -499,19 +477,19 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         const Temporarily nothingYet(values.wasShortened, false);
         value = Evaluate(value.get());
         const ExprRef formula = value;
-        for (int i = 1; i <= target->length(); ++i)
-            open.add(target->part(i, 1)); // what holds for them is asked by nobody
+        for (ExprRef const& parameter : parameters)
+            open.add(parameter.get()); // what holds for them is asked by nobody
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         static_cast<void>(WithExactValues(value.get())); // none of conj(v).v, which has one for lists alone
         hasExceptions = reasons.holds("others-where") || reasons.holds("convergent");
-        if (ExprRef found = formulaOfEquation(call, value))
+        if (ExprRef found = formulaOfEquation(call->part(1), value))
             value = std::move(found);
         else
             written = writtenForm(target, call, formula, hasExceptions ? nullptr : value);
     } catch (NoValueSignal) {
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
-            (reasons.holdsSome() && worksOnParameters(target, withOwnLetters(target, value).get()));
+            (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
         const ExprRef formula = evaluatedAsWritten(call->part(2), {});
         if (isRefused || !assign(target, (formula ? formula : value).get(), true)) {
             reasons.tell();

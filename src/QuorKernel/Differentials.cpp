@@ -72,7 +72,7 @@ bool isDivisor(ExprObject const* factor)
 
 bool holdsDivisor(ExprObject const* part)
 {
-    if (part->isAtom() || part->isPackedArray())
+    if (!part->isCall())
         return false;
     for (int i = 1; i <= part->length(); ++i)
         if (holdsDivisor(part->part(i)))
@@ -83,7 +83,7 @@ bool holdsDivisor(ExprObject const* part)
 // Whether it stands anywhere but among factors, as in slope(dy, dx) = dy/dx and f(x + dx).
 bool isLetterIn(ExprObject const* part, ExprObject const* name)
 {
-    if (part->isAtom() || part->isPackedArray())
+    if (!part->isCall())
         return false;
     const bool isProduct = part->isCallOf(Symbol::Times) || part->isCallOf(Symbol::Power);
     for (int i = 1; i <= part->length(); ++i)
@@ -98,14 +98,14 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
     if (formula == letter)
         return true;
     if (const ExprRef name = VariableNamed(formula)) {
-        if (std::ranges::find(seen, name) != seen.end())
+        if (IsAmong(name, seen))
             return false;
         seen.push_back(name);
         const SymbolValues::Value value = Kernel::running().values.get(name.get());
         return value.expression && !value.isData &&
                (value.isFunction() || dependsOn(letter, value.expression.get(), seen));
     }
-    if (formula->isAtom() || formula->isPackedArray())
+    if (!formula->isCall())
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
     if (std::ranges::any_of(parts, [&](ExprRef const& part) { return dependsOn(letter, part.get(), seen); }))
@@ -113,7 +113,7 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
     // f(x) depends on the a of f(x) = a x², too.
     const ExprRef name = VariableNamed(formula->head());
     const ExprRef function = name ? Kernel::running().values.get(name.get()).expression : nullptr;
-    if (!function || std::ranges::find(seen, function) != seen.end())
+    if (!function || IsAmong(function, seen))
         return false;
     seen.push_back(function);
     return dependsOn(letter, function.get(), seen);
@@ -141,7 +141,7 @@ public:
     // These letters depend on each other.
     ExprRef in(ExprObject const* part, std::vector<ExprRef> const& dependent = {}) const
     {
-        if (part->isAtom() || part->isPackedArray())
+        if (!part->isCall())
             return part;
         const std::vector<ExprRef> letters = part->hasHead("DSolve") ? LettersOfCall(part) : dependent;
         const ExprRef changed =
@@ -165,8 +165,7 @@ private:
         const ExprRef letter = letterOf(divisor.differential), order = MakeIntegerExpr(divisor.order);
         const auto depends = [&](ExprRef const& formula) {
             std::vector<ExprRef> seen;
-            const bool isSought = std::ranges::find(dependent, letter) != dependent.end() &&
-                                  ContainsAnyLetter(formula.get(), dependent);
+            const bool isSought = IsAmong(letter, dependent) && ContainsAnyLetter(formula.get(), dependent);
             return isSought || dependsOn(letter.get(), formula.get(), seen);
         };
         if (isLetterIn(input, divisor.differential))

@@ -313,7 +313,7 @@ ExprRef GraphicsConverter::convertPrimitives(ExprObject const* graphics, std::sp
 {
     if (ExprRef number = makesBoxes ? numberOf(graphics) : nullptr)
         return number;
-    if (graphics->isAtom() || graphics->isPackedArray())
+    if (!graphics->isCall())
         return graphics;
     if (ExprRef wrapped = isContent ? convertWrapper(graphics, table) : nullptr)
         return wrapped;
@@ -577,7 +577,7 @@ ExprRef makeCells(ExprObject const* rows, ExprFunction const& toBoxes)
         width = std::max(width, rows->part(i)->isList() ? rows->part(i)->length() : 1);
     std::vector<ExprRef> made;
     for (ExprRef const& row : ArgumentsOf(rows)) {
-        std::vector<ExprRef> cells = row->isList() ? ArgumentsOf(row.get()) : std::vector<ExprRef>{row};
+        std::vector<ExprRef> cells = ItemsOf(row.get());
         std::ranges::transform(cells, cells.begin(), toBoxes, &ExprRef::get);
         cells.resize(std::size_t(width), nothing);
         made.push_back(MakeListExpr(std::span(cells)));
@@ -660,10 +660,14 @@ bool IsDisplayedHead(std::string_view head)
     return std::ranges::find(displayedHeads, head, &DisplayedHead::head) != std::end(displayedHeads);
 }
 
+bool IsGraphics(ExprObject const* expression)
+{
+    return expression->hasHead("Graphics") || expression->hasHead("Graphics3D");
+}
+
 ExprRef MapTextsOfGraphics(ExprObject const* graphics, ExprFunction const& change)
 {
-    if (graphics->isAtom() || graphics->isPackedArray() || graphics->isCallOf(Symbol::Function) ||
-        headName(graphics) == "Dynamic")
+    if (!graphics->isCall() || graphics->isCallOf(Symbol::Function) || headName(graphics) == "Dynamic")
         return graphics;
     if ((headName(graphics) == "Text" || headName(graphics) == "Inset") && graphics->length() > 0)
         return ExprReplacePart(graphics, 1, change(graphics->part(1)));

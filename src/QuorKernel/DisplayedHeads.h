@@ -19,6 +19,7 @@ ExprRef LabelOfChoice(ExprObject const* choice);
 ExprRef MakeDisplayedBox(ExprObject const* expression, ExprFunction const& toBoxes);
 // The first part with the others below it, or above, and commas between them.
 ExprRef MakeScriptBox(std::string_view box, std::vector<ExprRef> const& parts, ExprFunction const& toBoxes);
+bool IsGraphics(ExprObject const* expression);
 // A graphic with other texts: what it says at a place, and the labels and ticks among its options.
 ExprRef MapTextsOfGraphics(ExprObject const* graphics, ExprFunction const& change);
 // The boxes of what stands in a graphic.

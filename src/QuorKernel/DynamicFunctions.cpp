@@ -6,6 +6,7 @@
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 
 #include <algorithm>
@@ -87,7 +88,7 @@ public:
 private:
     static void add(std::vector<ExprRef>& symbols, ExprObject const* symbol)
     {
-        if (std::ranges::find(symbols, ExprRef(symbol)) == symbols.end())
+        if (!IsAmong(symbol, symbols))
             symbols.push_back(symbol);
     }
 };
@@ -131,9 +132,9 @@ ExprRef executeInModule(ExprObject const* call, EvaluationData&)
     std::vector<ExprRef> changed, read;
     for (int i = 1; i <= variables->length(); ++i) {
         const ExprRef symbol = heldSymbol(variables.get(), i);
-        if (std::ranges::find(record.read, symbol) != record.read.end())
+        if (IsAmong(symbol, record.read))
             read.push_back(MakeIntegerExpr(i));
-        if (std::ranges::find(record.changed, symbol) == record.changed.end())
+        if (!IsAmong(symbol, record.changed))
             continue;
         const ExprRef newValue = values.get(symbol.get()).expression;
         changed.push_back(MakeListExpr(MakeIntegerExpr(i), newValue ? newValue : ExprRef(Symbol::noValue)));
@@ -224,30 +225,28 @@ ExprRef makeModule(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 2 || !call->part(1)->isList())
         return nullptr;
-    std::vector<ExprRef> owned, variables;
-    std::vector<ExprObject const*> names, own;
+    std::vector<ExprRef> names, own, variables;
     for (ExprRef const& given : ArgumentsOf(call->part(1))) {
         const bool hasValue = given->isCallOf(Symbol::Set, 2);
         ExprObject const* const name = hasValue ? given->part(1) : given.get();
         if (!name->isSymbol())
             return nullptr;
         const std::string text = name->text();
-        owned.push_back(text.ends_with("$$") ? ExprRef(name) : MakeSymbolExpr(text + "$$"));
-        names.push_back(name);
-        own.push_back(owned.back().get());
-        variables.push_back(hasValue ? MakeFunctionExpr(Symbol::Set, owned.back(), Evaluate(given->part(2)))
-                                     : owned.back());
+        own.push_back(text.ends_with("$$") ? ExprRef(name) : MakeSymbolExpr(text + "$$"));
+        names.emplace_back(name);
+        variables.push_back(hasValue ? MakeFunctionExpr(Symbol::Set, own.back(), Evaluate(given->part(2)))
+                                     : own.back());
     }
     const ExprRef renamed = ExprReplaceAll(call, names, own); // its options name them, too
     const ExprRef made =
         Evaluate(MakeFunctionExpr("Block", MakeListExpr(std::span(variables)),
-                                  MakeListExpr(ExprRef(renamed->part(2)), MakeListExpr(std::span(owned))))
+                                  MakeListExpr(ExprRef(renamed->part(2)), MakeListExpr(std::span(own))))
                      .get());
-    if (!made->isListOf(2) || !made->part(2)->isListOf(int(owned.size())))
+    if (!made->isListOf(2) || !made->part(2)->isListOf(int(own.size())))
         return nullptr;
-    for (std::size_t i = 0; i < owned.size(); ++i)
-        if (ExprObject const* const value = made->part(2, int(i) + 1); value != owned[i])
-            variables[i] = MakeFunctionExpr(Symbol::Set, owned[i], value);
+    for (std::size_t i = 0; i < own.size(); ++i)
+        if (ExprObject const* const value = made->part(2, int(i) + 1); value != own[i])
+            variables[i] = MakeFunctionExpr(Symbol::Set, own[i], value);
     ExprRef module =
         ExprReplacePart(ExprReplacePart(renamed, 1, MakeListExpr(std::span(variables))), 2, made->part(1));
     return module == call ? nullptr : module;

@@ -1,6 +1,7 @@
 #include "QuorKernel/DynamicObjects.h"
 
 #include "Expressions/MakeExpr.h"
+#include "QuorKernel/IndexedLetters.h"
 
 #include <algorithm>
 
@@ -19,7 +20,7 @@ DynamicObjects::Evaluation::~Evaluation()
 
 bool DynamicObjects::isLocal(ExprObject const* symbol) const
 {
-    return running && std::ranges::find(running->locals, ExprRef(symbol)) != running->locals.end();
+    return running && IsAmong(symbol, running->locals);
 }
 
 void DynamicObjects::symbolRead(ExprObject const* symbol)
@@ -27,9 +28,7 @@ void DynamicObjects::symbolRead(ExprObject const* symbol)
     if (!running || isLocal(symbol))
         return;
     running->isConstant = false;
-    const bool isTracked =
-        !running->trackedSymbols ||
-        std::ranges::find(*running->trackedSymbols, ExprRef(symbol)) != running->trackedSymbols->end();
+    const bool isTracked = !running->trackedSymbols || IsAmong(symbol, *running->trackedSymbols);
     const int evaluation = evaluations.get(running->id);
     if (!isTracked || !evaluation)
         return;

@@ -16,7 +16,7 @@ constexpr std::string_view variablePrefix = "Subscript`";
 
 void addCounters(ExprObject const* expression, std::vector<ExprRef>& counters)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return;
     addCounters(expression->head(), counters); // f'(a) has f there, and all that f adds up
     const bool counts = expression->hasHead("Sum") || expression->hasHead("Product");
@@ -36,7 +36,7 @@ bool isIndexed(ExprObject const* expression, std::vector<ExprRef> const& counter
     const std::vector<ExprRef> parts = ArgumentsOf(expression);
     return std::all_of(parts.begin() + 1, parts.end(), [&](ExprRef const& index) {
         return index->isMachineInteger() || index->isCallOf(Symbol::Equal, 2) ||
-               (index->isSymbol() && std::ranges::find(counters, index) == counters.end());
+               (index->isSymbol() && !IsAmong(index, counters));
     });
 }
 
@@ -53,7 +53,7 @@ bool isFunctionC()
 // c_1 for C[1].
 ExprRef withLettersForConstants(ExprObject const* expression)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return expression;
     if (isNumberedC(expression))
         return MakeFunctionExpr("Subscript", MakeSymbolExpr("c"), expression->part(1));
@@ -71,7 +71,7 @@ ExprRef IndexedLetters::toSymbols(ExprObject const* expression)
 
 ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprRef> const& counters)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return expression;
     if (!isIndexed(expression, counters))
         return ExprMapParts(expression, [&](ExprObject const* part) { return replaced(part, counters); });
@@ -89,18 +89,18 @@ ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprR
 
 ExprRef IndexedLetters::toNames(ExprObject const* expression) const
 {
-    std::vector<ExprObject const*> from, to;
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        from.push_back(symbols[i].get());
-        to.push_back(names[i].get());
-    }
     const ExprRef answer = isFunctionC() ? withLettersForConstants(expression) : ExprRef(expression);
-    return names.empty() ? answer : ExprReplaceAll(answer, from, to);
+    return names.empty() ? answer : ExprReplaceAll(answer, symbols, names);
 }
 
 bool IsNameWithIndex(ExprObject const* expression)
 {
     return expression->hasHead("Subscript") && expression->length() > 1 && expression->part(1)->isSymbol();
+}
+
+bool IsName(ExprObject const* expression)
+{
+    return expression->isSymbol() || IsNameWithIndex(expression);
 }
 
 static std::vector<ExprRef> indicesIn(ExprRef const& written)
@@ -138,7 +138,7 @@ std::string NameAsTyped(ExprObject const* name)
 
 static ExprRef withNamesAsTyped(ExprObject const* expression)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return expression;
     return IsNameWithIndex(expression) ? MakeSymbolExpr(NameAsTyped(expression))
                                        : ExprMapParts(expression, withNamesAsTyped);
@@ -206,9 +206,14 @@ static bool isNamedBy(ExprObject const* letter, ExprObject const* expression)
            VariableWithIndex(expression) == letter;
 }
 
+bool IsAmong(ExprRef const& letter, std::span<ExprRef const> letters)
+{
+    return std::ranges::find(letters, letter) != letters.end();
+}
+
 bool ContainsLetter(ExprObject const* expression, ExprObject const* letter)
 {
-    if (expression == letter || expression->isAtom() || expression->isPackedArray())
+    if (expression == letter || !expression->isCall())
         return expression == letter;
     const bool hasIndex = IsNameWithIndex(expression);
     if (hasIndex && isNamedBy(letter, expression))
@@ -226,15 +231,13 @@ bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> le
         letters, [expression](ExprRef const& letter) { return ContainsLetter(expression, letter.get()); });
 }
 
-ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
-                       std::span<ExprObject const* const> to)
+ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to)
 {
-    if (expression->isAtom() || expression->isPackedArray() ||
-        std::ranges::find(from, expression.get()) != from.end())
+    if (!expression->isCall() || IsAmong(expression, from))
         return ExprReplaceAll(expression, from, to);
     const bool hasIndex = IsNameWithIndex(expression.get());
     for (std::size_t i = 0; hasIndex && i < from.size(); ++i)
-        if (isNamedBy(from[i], expression.get()))
+        if (isNamedBy(from[i].get(), expression.get()))
             return to[i];
     const ExprRef changed = ExprMapParts(expression.get(), [&](ExprObject const* part) {
         return hasIndex && IsLabel(part) ? ExprRef(part) : ReplaceLetters(part, from, to);

@@ -25,6 +25,8 @@ private:
 // Whether it is a name such as x₀, which has nothing to do with what x and x(t) are. Without a value of its
 // own, x₂ is the second entry of a list x.
 bool IsNameWithIndex(ExprObject const* expression);
+// x or x₀.
+bool IsName(ExprObject const* expression);
 // A name or anything else, as it is written, with all of its indices. Letters or numbers beside each other
 // are one each: a_i j and a_1 2 have two. In a_2 n the number is a factor.
 ExprRef WithEachIndex(ExprObject const* indexed);
@@ -46,9 +48,9 @@ using IndexTest = bool (*)(ExprObject const* index);
 ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs = IsOwnLabel);
 // What holds the value of a name, with an index or without. Null for anything else.
 ExprRef VariableNamed(ExprObject const* name);
+bool IsAmong(ExprRef const& letter, std::span<ExprRef const> letters);
 // Whether the letter itself stands in it: x₀ and v_x hold no x.
 bool ContainsLetter(ExprObject const* expression, ExprObject const* letter);
 bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> letters);
 // As ExprReplaceAll, but x₀ stays where x is replaced.
-ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprObject const* const> from,
-                       std::span<ExprObject const* const> to);
+ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to);

@@ -325,7 +325,7 @@ public:
             return MakeFunctionExpr(read->head(), completePattern(read->part(1)), complete(read->part(2)));
         if (read->isSymbol())
             return completeSymbol(read->text());
-        if (read->isAtom() || read->isPackedArray())
+        if (!read->isCall())
             return read;
         if (const ExprRef call = callOfOperator(read))
             return complete(call.get());
@@ -348,7 +348,7 @@ public:
             call = ExprMapParts(call.get(), assigningNothing);
         // A sign = binds less tightly: x^2 /. x = 3.
         if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
-            (call->part(1, 2)->isSymbol() || IsNameWithIndex(call->part(1, 2))))
+            IsName(call->part(1, 2)))
             call = MakeFunctionExpr("ReplaceAll", call->part(1, 1),
                                     MakeFunctionExpr(Symbol::Equal, call->part(1, 2), call->part(2)));
         else if (call->isCallOf("ReplaceAll", 2))
@@ -1360,8 +1360,7 @@ bool IsFunctionPattern(ExprObject const* target)
     if (target->isAtom() || !target->head()->isSymbol() || target->isList() || target->length() == 0)
         return false;
     const auto isParameter = [](ExprRef const& part) {
-        return part->isCallOf("Pattern", 2) && part->part(2)->isCallOf("Blank", 0) &&
-               (part->part(1)->isSymbol() || part->part(1)->hasHead("Subscript"));
+        return part->isCallOf("Pattern", 2) && part->part(2)->isCallOf("Blank", 0) && IsName(part->part(1));
     };
     return std::ranges::all_of(ArgumentsOf(target), isParameter);
 }
@@ -1394,7 +1393,7 @@ static bool hasEmptyPlace(ExprObject const* input)
 {
     if (input->isSymbol())
         return LinkTextToUnicode(input->text()).find_first_of(emptyPlaces) != std::u16string::npos;
-    if (input->isAtom() || input->isPackedArray() || SymbolClass(input->head()) == ExprSymbolClass::Held)
+    if (!input->isCall() || SymbolClass(input->head()) == ExprSymbolClass::Held)
         return false;
     return hasEmptyPlace(input->head()) ||
            std::ranges::any_of(ArgumentsOf(input), hasEmptyPlace, &ExprRef::get);
@@ -1407,7 +1406,7 @@ static void findLettersAlone(ExprObject const* input, std::set<std::string, std:
     name.remove_prefix(name.rfind('`') + 1);
     if (IsAlsoLetter(name))
         letters.emplace(name);
-    if (input->isAtom() || input->isPackedArray() || IsNameWithIndex(input))
+    if (!input->isCall() || IsNameWithIndex(input))
         return;
     for (int i = 1; i <= input->length() - int(input->isRule()); ++i)
         findLettersAlone(input->part(i), letters);

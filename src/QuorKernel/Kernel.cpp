@@ -342,7 +342,7 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
 // whatever is calculated later.
 ExprRef Kernel::withResults(ExprObject const* part)
 {
-    if (part->isAtom() || part->isPackedArray())
+    if (!part->isCall())
         return part;
     const bool isResult = part->hasHead("Out") && (part->length() == 0 || part->part(1)->isMachineInteger());
     if (isResult)
@@ -368,8 +368,8 @@ public:
     {
         const ExprRef letter(symbol);
         const SymbolValues::Value value = values.get(symbol);
-        if (std::ranges::count(letters, letter) > 0 && std::ranges::count(used, letter) == 0 &&
-            std::ranges::count(values.open, letter) == 0 && value.expression && !value.isLocal)
+        if (IsAmong(letter, letters) && !IsAmong(letter, used) && !IsAmong(letter, values.open) &&
+            value.expression && !value.isLocal)
             used.push_back(letter);
     }
     void symbolChanged(ExprObject const*) override {}
@@ -397,7 +397,7 @@ bool Kernel::isStatement(ExprObject const* call) const
     ExprObject const* const input = letterUses->input.get();
     const std::vector<ExprRef> statements =
         input->isCallOf(Symbol::CompoundExpression) ? ArgumentsOf(input) : std::vector{ExprRef(input)};
-    return std::ranges::find(statements, ExprRef(call)) != statements.end();
+    return IsAmong(call, statements);
 }
 
 void Kernel::answerInput(ExprRef written)
@@ -433,9 +433,7 @@ ExprRef Kernel::remarked(ExprObject const* input, std::function<ExprRef()> const
 {
     const Temporarily explaining(formerReports, reports);
     const ExprRef value = work();
-    OpenSymbols parameters(values.open); // they need no values
-    for (ExprRef const& parameter : ParametersDefinedBy(debugger.unmarked(input).get()))
-        parameters.add(parameter.get());
+    const OpenSymbols needless(values.open, ParametersDefinedBy(debugger.unmarked(input).get()));
     remarkOn(value);
     return value;
 }

@@ -64,7 +64,7 @@ ExprRef partAt(ExprObject const* given, std::span<ExprRef const> places)
 bool isToCome(ExprObject const* expression)
 {
     if (expression->isSymbol())
-        return std::ranges::count(Kernel::running().values.parameters, ExprRef(expression)) > 0;
+        return IsAmong(expression, Kernel::running().values.parameters);
     ExprObject const* const head = expression->head();
     const bool isUnknownList = !expression->isAtom() && head->isSymbol() && IsFunctionName(head->text()) &&
                                !IsAlgebraName(head->text()) && FindUnsetSymbol(expression);
@@ -386,11 +386,11 @@ bool isReplacement(ExprObject const* rule)
 }
 
 // y[3] and y'[x] are what the equation y[x] == x^2 says of each x.
-ExprRef withFunction(ExprObject const* expression, ExprObject const* name, ExprObject const* function)
+ExprRef withFunction(ExprObject const* expression, ExprRef const& name, ExprRef const& function)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return expression;
-    return ExprMapParts(expression, [=](ExprObject const* part) {
+    return ExprMapParts(expression, [&](ExprObject const* part) {
         return part == expression->head() ? ExprReplaceAll(part, {&name, 1}, {&function, 1})
                                           : withFunction(part, name, function);
     });
@@ -399,16 +399,14 @@ ExprRef withFunction(ExprObject const* expression, ExprObject const* name, ExprO
 ExprRef withFunctionOf(ExprRef const& expression, ExprObject const* rule)
 {
     ExprObject const* const call = rule->part(1);
-    const auto isName = [](ExprObject const* part) { return part->isSymbol() || IsNameWithIndex(part); };
     if (!rule->isCallOf(Symbol::Equal, 2) || call->isAtom() || call->length() != 1 ||
-        !isName(call->part(1)) || !isName(call->head()) ||
+        !IsName(call->part(1)) || !IsName(call->head()) ||
         SymbolClass(call->head()) != ExprSymbolClass::None || IsFunctionName(NameAsTyped(call->head())))
         return expression;
-    const ExprRef slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
-    ExprObject const *const from = call->part(1), *const to = slot.get();
+    const ExprRef letter(call->part(1)), slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
     const ExprRef function =
-        MakeFunctionExpr(Symbol::Function, ReplaceLetters(ExprRef(rule->part(2)), {&from, 1}, {&to, 1}));
-    return withFunction(expression.get(), call->head(), function.get());
+        MakeFunctionExpr(Symbol::Function, ReplaceLetters(ExprRef(rule->part(2)), {&letter, 1}, {&slot, 1}));
+    return withFunction(expression.get(), call->head(), function);
 }
 
 // E also stands in exp(x), and 1/I is -I, so no other number can be put in for them. Pi stands where it is
@@ -426,7 +424,7 @@ void refuseForNumber(ExprObject const* rule)
 // With several solutions there are as many results. Null where there are no rules.
 ExprRef replaced(ExprObject const* expression, ExprObject const* given)
 {
-    const std::vector<ExprRef> rules = given->isList() ? ArgumentsOf(given) : std::vector{ExprRef(given)};
+    const std::vector<ExprRef> rules = ItemsOf(given);
     const auto isOfSameLetter = [&](ExprRef const& rule) {
         return rule->isCallOf(Symbol::Equal, 2) && rule->part(1) == rules[0]->part(1);
     };
@@ -441,16 +439,14 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
     }
     if (!std::ranges::all_of(rules, isReplacement, &ExprRef::get))
         return nullptr;
-    std::vector<ExprRef> letters;
-    std::vector<ExprObject const*> from, to;
+    std::vector<ExprRef> letters, values;
     for (ExprRef const& rule : rules) {
         refuseForNumber(rule.get());
         letters.emplace_back(rule->part(1));
-        from.push_back(rule->part(1));
-        to.push_back(rule->part(2));
+        values.emplace_back(rule->part(2));
     }
     WaitForLetters(expression, letters);
-    ExprRef result = ReplaceLetters(expression, from, to);
+    ExprRef result = ReplaceLetters(expression, letters, values);
     for (ExprRef const& rule : rules)
         result = withFunctionOf(result, rule.get());
     return result;
@@ -461,7 +457,7 @@ ExprRef writtenForm(ExprObject const* written, ExprRef const& value, ExprObject 
                     EvaluationData& data)
 {
     std::vector<ExprRef> letters, values;
-    for (ExprRef const& rule : given->isList() ? ArgumentsOf(given) : std::vector{ExprRef(given)})
+    for (ExprRef const& rule : ItemsOf(given))
         if (isReplacement(rule.get()) && rule->part(2)->isList()) {
             letters.emplace_back(rule->part(1));
             values.emplace_back(rule->part(2));
@@ -483,7 +479,7 @@ void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool is
         const ExprRef value = isNamed ? nullptr : Kernel::running().values.get(name.get()).expression;
         if (value)
             addReplaced(value.get(), letters, true);
-    } else if (!rules->isAtom() && !rules->isPackedArray()) {
+    } else if (rules->isCall()) {
         addReplaced(rules->head(), letters, isNamed);
         for (ExprRef const& part : ArgumentsOf(rules))
             addReplaced(part.get(), letters, isNamed);
@@ -518,9 +514,8 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
             expression = std::move(written);
         result = replaced(expression.get(), rules.get());
     }
-    OpenSymbols open(Kernel::running().values.open);
-    for (ExprRef const& letter : LettersToldBy(expression.get())) // v[t] == 2 t /. t -> 1
-        open.add(letter.get());
+    // v[t] == 2 t /. t -> 1
+    const OpenSymbols open(Kernel::running().values.open, LettersToldBy(expression.get()));
     return result ? EvaluateInFrontEnd(result.get(), data)
                   : MakeFunctionExpr(call->head(), expression, rules);
 }
@@ -552,8 +547,8 @@ ExprObject const* TextIn(ExprObject const* value)
 {
     if (value->isString())
         return value;
-    const bool isCalculated = value->kind() == ExprKind::Function && !value->isList() &&
-                              value->head()->isSymbol() && IsAlgebraName(value->head()->text());
+    const bool isCalculated = value->isCall() && !value->isList() && value->head()->isSymbol() &&
+                              IsAlgebraName(value->head()->text());
     for (int i = 1; isCalculated && i <= value->length(); ++i)
         if (ExprObject const* const text = TextIn(value->part(i)))
             return text;
@@ -562,7 +557,7 @@ ExprObject const* TextIn(ExprObject const* value)
 
 bool IsHeading(ExprObject const* row)
 {
-    const std::vector<ExprRef> names = row->isList() ? ArgumentsOf(row) : std::vector{ExprRef(row)};
+    const std::vector<ExprRef> names = ItemsOf(row);
     const auto isName = [](ExprRef const& name) {
         return !IsCalculation(LinkTextToUnicode(TextIn(name.get())->text()));
     };

@@ -96,7 +96,7 @@ void addPlaces(ExprObject const* drawn, std::array<std::vector<double>, 2>& plac
             places[0].push_back(drawn->partReal(i, 1));
             places[1].push_back(drawn->partReal(i, 2));
         }
-    } else if (drawn->kind() == ExprKind::Function) {
+    } else if (drawn->isCall()) {
         const bool isShape = isInShape || drawn->hasHead("Line") || drawn->hasHead("Point");
         for (int i = drawn->hasHead("Offset") ? 2 : 1; i <= drawn->length(); ++i)
             addPlaces(drawn->part(i), places, isShape);

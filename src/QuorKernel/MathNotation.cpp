@@ -246,7 +246,7 @@ std::u16string LetterBelow(ExprObject const* sign)
 
 bool HoldsFreeLetter(ExprObject const* box, std::u16string_view letter)
 {
-    if (box->isAtom() || box->isPackedArray())
+    if (!box->isCall())
         return isToken(box, letter);
     const std::vector<ExprRef> parts = ArgumentsOf(box);
     const auto isBound = [letter](ExprRef const& part) { return LetterBelow(part.get()) == letter; };

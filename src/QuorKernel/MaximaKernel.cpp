@@ -44,7 +44,7 @@ std::string linkText(std::string_view utf8)
 ExprRef withLinkText(ExprObject const* tree)
 {
     if (!tree->isString() && !tree->isSymbol())
-        return tree->isAtom() || tree->isPackedArray() ? ExprRef(tree) : ExprMapParts(tree, withLinkText);
+        return tree->isCall() ? ExprMapParts(tree, withLinkText) : ExprRef(tree);
     const std::string text = UnicodeToLinkText(WithSpelledOperators(FromUTF8(LinkTextToBytes(tree->text()))));
     return tree->isString() ? MakeStringExpr(text) : MakeSymbolExpr(text);
 }
@@ -200,7 +200,7 @@ void addVariables(ExprObject const* expression, std::set<std::string>& names)
         const std::string_view name = expression->text();
         if (name.find_first_of("`$") == name.npos && !IsSystemName(name))
             names.emplace(name);
-    } else if (!expression->isAtom() && !expression->isPackedArray()) {
+    } else if (expression->isCall()) {
         addVariables(expression->head(), names);
         for (int i = 1; i <= expression->length(); ++i)
             addVariables(expression->part(i), names);
@@ -219,7 +219,7 @@ std::string requestOf(std::string_view head, std::span<std::string const> texts)
 
 bool holdsText(ExprObject const* value)
 {
-    if (value->isAtom() || value->isPackedArray())
+    if (!value->isCall())
         return false;
     for (int i = 1; i <= value->length(); ++i)
         if (value->part(i)->isString() || holdsText(value->part(i)))

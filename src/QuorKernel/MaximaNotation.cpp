@@ -154,7 +154,7 @@ std::string NumberInMaxima(std::string_view digits)
 // Empty for any that is no name of maxima's.
 static std::string_view headInMaxima(ExprObject const* expression)
 {
-    const std::string_view head = expression->kind() == ExprKind::Function && expression->head()->isSymbol()
+    const std::string_view head = expression->isCall() && expression->head()->isSymbol()
                                       ? expression->head()->text()
                                       : std::string_view();
     return head.starts_with(MaximaContext) ? WithoutMaximaContext(head) : std::string_view();
@@ -163,9 +163,8 @@ static std::string_view headInMaxima(ExprObject const* expression)
 std::optional<MaximaForm> MaximaFormOf(ExprObject const* expression)
 {
     if (!expression->head()->isSymbol()) // li[2](x)
-        return expression->head()->kind() == ExprKind::Function && MaximaFormOf(expression->head())
-                   ? std::optional(formOfCall)
-                   : std::nullopt;
+        return expression->head()->isCall() && MaximaFormOf(expression->head()) ? std::optional(formOfCall)
+                                                                                : std::nullopt;
     const std::string_view name = headInMaxima(expression);
     if (name.empty())
         return std::nullopt;

@@ -180,7 +180,7 @@ private:
     static bool isIntegral(ExprRef const& piece)
     {
         return isToken(piece, u"∫") ||
-               (piece->kind() == ExprKind::Function && piece->length() > 0 && textOf(piece->part(1)) == u"∫");
+               (piece->isCall() && piece->length() > 0 && textOf(piece->part(1)) == u"∫");
     }
 
     // How many pieces it has taken.
@@ -403,7 +403,7 @@ std::vector<ExprRef> piecesOf(ExprObject const* boxes)
     while (boxes->hasHead("BoxData") || boxes->hasHead("FormBox") || boxes->hasHead("StyleBox"))
         boxes = boxes->part(1);
     std::vector<ExprRef> pieces;
-    for (ExprRef const& line : boxes->isList() ? ArgumentsOf(boxes) : std::vector<ExprRef>{boxes}) {
+    for (ExprRef const& line : ItemsOf(boxes)) {
         if (!pieces.empty() && !isLineBreak(pieces.back()) && !isLineBreak(line))
             pieces.push_back(MakeStringExpr("\n"));
         addPieces(line.get(), pieces);

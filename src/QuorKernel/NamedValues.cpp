@@ -142,11 +142,10 @@ std::vector<std::u16string_view> NamedSigns()
 ExprRef EvaluateConstants(ExprObject const* expression)
 {
     constexpr std::size_t count = std::size(Constants);
-    std::array<ExprRef, 2 * count> owned;
-    std::array<ExprObject const*, count> names, numbers;
+    std::array<ExprRef, count> names, numbers;
     for (std::size_t i = 0; i < count; ++i) {
-        names[i] = (owned[i] = MakeSymbolExpr(Constants[i].name)).get();
-        numbers[i] = (owned[count + i] = MakeRealExpr(Constants[i].value)).get();
+        names[i] = MakeSymbolExpr(Constants[i].name);
+        numbers[i] = MakeRealExpr(Constants[i].value);
     }
     const ExprRef numeric = ExprReplaceAll(expression, names, numbers);
     return numeric.get() == expression ? numeric : Evaluate(numeric.get());

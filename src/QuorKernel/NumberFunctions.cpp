@@ -4,6 +4,7 @@
 #include "Expressions/NumberExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
@@ -136,9 +137,9 @@ bool isMatrix(ExprObject const* value)
 bool isOpen(ExprObject const* operand)
 {
     std::vector<ExprRef> const& letters = Kernel::running().values.open;
-    const bool mayBeList = operand->isSymbol() ? std::ranges::find(letters, ExprRef(operand)) != letters.end()
-                                               : operand->kind() == ExprKind::Function &&
-                                                     !operand->isList() && IsFormula(operand);
+    const bool mayBeList = operand->isSymbol()
+                               ? IsAmong(operand, letters)
+                               : operand->isCall() && !operand->isList() && IsFormula(operand);
     return mayBeList && (keepsExact() || AwaitsMatrices(operand));
 }
 
@@ -478,7 +479,7 @@ ExprRef entryByEntry(ExprObject const* call, EvaluationData& data)
 ExprRef withOtherBits(ExprObject const* formula, std::minstd_rand& random)
 {
     ExprRef value(formula);
-    if (formula->kind() == ExprKind::Function)
+    if (formula->isCall())
         value = WithDecimals(
             ExprMapParts(formula, [&](ExprObject const* part) { return withOtherBits(part, random); }).get());
     else if (formula->isSymbol())
@@ -496,7 +497,7 @@ bool losesDigits(ExprObject const* formula)
     constexpr double mostDifference = 1e-8;
     if (formula->isList())
         return std::ranges::any_of(ArgumentsOf(formula), losesDigits, &ExprRef::get);
-    if (formula->kind() != ExprKind::Function)
+    if (!formula->isCall())
         return false;
     std::minstd_rand random;
     const double value = withOtherBits(formula, random)->realValue();

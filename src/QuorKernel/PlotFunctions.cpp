@@ -4,6 +4,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
+#include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
@@ -97,7 +98,7 @@ std::vector<ExprRef> functionsIn(ExprObject const* plotted, std::span<PlottedRan
 {
     if (plotted->hasHead("Algebra`Answer"))
         return functionsIn(plotted->part(1), ranges);
-    std::vector<ExprRef> functions = plotted->isList() ? ArgumentsOf(plotted) : std::vector<ExprRef>{plotted};
+    std::vector<ExprRef> functions = ItemsOf(plotted);
     for (ExprRef& function : functions)
         if (function->isCallOf(Symbol::Set, 2) || function->isCallOf(Symbol::Equal, 2))
             function = isNameOfCurve(function->part(1), ranges)
@@ -380,7 +381,7 @@ std::vector<std::vector<ExprRef>> readRows(char const* chart, ExprObject const* 
     const ExprRef data = Evaluate(MakeFunctionExpr("N", call->part(1)).get());
     std::vector<std::vector<ExprRef>> rows;
     for (ExprRef const& row : ArgumentsOf(data.get()) | std::views::drop(HeadingCount(data.get()))) {
-        rows.push_back(row->isList() ? ArgumentsOf(row.get()) : std::vector{row});
+        rows.push_back(ItemsOf(row.get()));
         if (std::ranges::all_of(
                 rows.back(), [](ExprRef const& value) { return IsGap(value) || value->fitsMachineNumber(); }))
             continue;
@@ -601,7 +602,7 @@ ExprRef show(ExprObject const* call, EvaluationData& data)
             continue;
         }
         if (argument->length() == 0 || argument->head() != call->part(1)->head() ||
-            !(argument->hasHead("Graphics") || argument->hasHead("Graphics3D")))
+            !IsGraphics(argument.get()))
             return nullptr;
         contents.push_back(argument->part(1));
         graphics.push_back(argument);

@@ -263,13 +263,11 @@ void PlotOptions::addLegend(std::vector<LegendMark> const& marks, std::vector<Ex
 {
     if (!legends || legends == Symbol::None || legends == Symbol::False)
         return;
-    std::vector<ExprRef> names = legends->isList() ? ArgumentsOf(legends.get()) : std::vector{legends};
+    std::vector<ExprRef> names = ItemsOf(legends.get());
     if (legends == Symbol::Automatic) {
         names = own;
         names.resize(marks.size());
-        OpenSymbols open(Kernel::running().values.open);
-        for (ExprRef const& letter : letters)
-            open.add(letter.get());
+        const OpenSymbols open(Kernel::running().values.open, letters);
         for (std::size_t i = 0; i < names.size(); ++i)
             if (!names[i])
                 names[i] = MakeIntegerExpr(int(i) + 1);

@@ -86,10 +86,7 @@ ExprRef FirstColumnsIn(ExprObject const* data)
 
 std::vector<ExprRef> NamesAbove(ExprObject const* data)
 {
-    if (HeadingCount(data) == 0)
-        return {};
-    ExprObject const* const names = data->part(1);
-    return names->isList() ? ArgumentsOf(names) : std::vector{ExprRef(names)};
+    return HeadingCount(data) == 0 ? std::vector<ExprRef>() : ItemsOf(data->part(1));
 }
 
 std::optional<std::vector<MeasuredPoint>> PointsIn(ExprObject const* series)

@@ -45,7 +45,6 @@ constexpr struct
     std::string_view typed;
     Sentence way;
 } ways[] = {
-    {"Average", "The average of a list is Mean[{1, 2, 6}]."},
     {"MatrixForm", "Grid[x] shows the rows of a list as a table."},
     {"ParametricPlot", "ListLinePlot[Table[{Cos[t], Sin[t]}, {t, 0, 7, 0.1}], AspectRatio -> Automatic] "
                        "draws such a curve."},
@@ -65,17 +64,12 @@ bool isOneOf(std::span<std::string_view const> names, ExprObject const* symbol)
     return symbol->isSymbol() && std::ranges::find(names, std::string_view(symbol->text())) != names.end();
 }
 
-bool isGraphics(ExprObject const* call)
-{
-    return call->hasHead("Graphics") || call->hasHead("Graphics3D");
-}
-
 // Labels may say anything.
 bool holdsContent(ExprObject const* call)
 {
     return SymbolClass(call->head()) == ExprSymbolClass::Held || call->hasHead("Text") ||
            call->hasHead("Inset") || call->hasHead("Tooltip") || call->hasHead("PlusMinus") ||
-           (call->head()->isSymbol() && IsDisplayedHead(call->head()->text()) && !isGraphics(call));
+           (call->head()->isSymbol() && IsDisplayedHead(call->head()->text()) && !IsGraphics(call));
 }
 
 // Neither x -> x^2 nor a function with named parameters can be called.
@@ -108,13 +102,16 @@ bool isWord(ExprObject const* value)
     return value->isSymbol() && std::strlen(value->text()) > 1 && FindUnsetSymbol(value);
 }
 
-Remark remarkOnSpelling(std::string const& name)
+// sin(x), Mean[list]
+std::string callOf(std::string const& name)
 {
     const std::string_view inBooks = NameInBooks(name), form = CallFormOf(name);
-    const std::string call = !inBooks.empty() ? std::string(inBooks) + "(x)"
-                             : form.empty()   ? name + "(x)"
-                                              : std::string(form);
-    return {"brackets", Told("What a function is given stands in brackets: {1}.", {call})};
+    return !inBooks.empty() ? std::string(inBooks) + "(x)" : form.empty() ? name + "(x)" : std::string(form);
+}
+
+Remark remarkOnSpelling(std::string const& name)
+{
+    return {"brackets", Told("What a function is given stands in brackets: {1}.", {callOf(name)})};
 }
 
 // One that is calculated with: sin² x, or 2 x after x(t) = t^2.
@@ -165,17 +162,17 @@ bool isCalculation(ExprObject const* call)
     return call->isCallOf(Symbol::Plus) || call->isCallOf(Symbol::Times) || call->isCallOf(Symbol::Power);
 }
 
-// n > 2 & n < 5 is a function times n.
-bool joinsConditions(ExprObject const* calculation)
+// None of what is no product.
+std::vector<ExprRef> factorsOf(ExprObject const* call)
 {
-    return std::ranges::any_of(ArgumentsOf(calculation), [&](ExprRef const& operand) {
-        return operand->isCallOf(Symbol::Function, 1) && isOneOf(comparisons, operand->part(1)->head());
-    });
+    return call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
 }
 
-std::optional<Remark> remarkOnOperands(ExprObject const* calculation)
+std::optional<Remark> remarkOnOperands(ExprObject const* call)
 {
-    for (ExprRef const& operand : ArgumentsOf(calculation)) {
+    for (ExprRef const& operand : isCalculation(call) ? ArgumentsOf(call) : std::vector<ExprRef>()) {
+        if (operand->isCallOf(Symbol::Function, 1) && isOneOf(comparisons, operand->part(1)->head()))
+            return remarkOnConditions(); // n > 2 & n < 5 is a function times n
         if (operand->isCallOf(Symbol::Function))
             return remarkOnFunction(operand.get());
         if (operand->isString() && !IsGap(operand))
@@ -193,30 +190,29 @@ std::optional<Remark> remarkOnOtherSpelling(ExprObject const* head)
         return Remark{"function", Told("A function without a name is written #^2 &.")};
     const std::string_view name = head->isSymbol() ? head->text() : "";
     const std::string function = FunctionMeantBy(name);
-    return function.empty() || function == name ? std::nullopt : std::optional(remarkOnSpelling(function));
+    return function.empty() || function == name
+               ? std::nullopt
+               : std::optional(Remark{"written", Told("This is written {1}.", {callOf(function)})});
 }
 
-// Functions of the user begin with a small letter, or have no other; they are unknown until their cell is
-// evaluated, as in a notebook of yesterday.
-std::optional<Remark> remarkOnOwnFunction(ExprObject const* head)
+// Functions of the user are unknown until their cell is evaluated, as in a notebook of yesterday, and those
+// of the algebra where that is missing.
+Remark remarkOnUnknown(ExprObject const* call)
 {
-    if (!head->isSymbol())
-        return remarkOnOtherSpelling(head);
-    std::string_view name = head->text();
+    if (std::optional<Remark> remark = remarkOnOtherSpelling(call->head()))
+        return *std::move(remark);
+    std::string_view name = call->head()->text();
     name.remove_prefix(name.rfind('`') + 1);
-    const bool isOwn =
-        !name.empty() && ((name[0] >= 'a' && name[0] <= 'z') || (name.size() == 1 && name != "D"));
-    if (!isOwn)
-        return std::nullopt;
-    if (std::optional<Remark> remark = remarkOnOtherSpelling(head))
-        return remark;
-    return Remark{"undefined", TextOnUnknownFunction(name)};
+    if (IsAlgebraName(name))
+        return {"standin", Told("This is only a small calculator. It cannot evaluate {1}.", {textOf(call)}) +
+                               ' ' + Told(WayToAlgebraSystem)};
+    return {"unknown", TextOnUnknownFunction(name)};
 }
 
-std::optional<Remark> remarkOnProduct(ExprObject const* product)
+std::optional<Remark> remarkOnProduct(ExprObject const* call)
 {
     constexpr int fewestOfText = 3;
-    const std::vector<ExprRef> factors = ArgumentsOf(product);
+    const std::vector<ExprRef> factors = factorsOf(call);
     const auto isLogicalWord = [](ExprRef const& factor) { return isOneOf(logicalWords, factor.get()); };
     if (std::ranges::any_of(factors, isLogicalWord))
         return remarkOnConditions();
@@ -316,38 +312,20 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return std::nullopt;
     if (call->hasHead("O"))
         return remarkOnSeries();
-    const bool isKnown = isKnownHead(call->head());
-    if (std::optional<Remark> remark = isKnown ? std::nullopt : remarkOnOwnFunction(call->head()))
-        return remark;
-    if (!isKnown && call->head()->isSymbol())
-        if (const std::string way = textOnOtherWay(call->head()->text()); !way.empty())
-            return Remark{"way", way};
-    if (!isKnown && Kernel::running().algebra.isInstalled() && call->head()->isSymbol())
-        return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
-    if (!isKnown)
-        return Remark{"standin",
-                      Told("This is only a small calculator. It cannot evaluate {1}.", {textOf(call)}) + ' ' +
-                          Told(WayToAlgebraSystem)};
-    if (std::optional<Remark> remark = remarkOnArguments(call))
-        return remark;
-    if (std::optional<Remark> remark = isCalculation(call) ? remarkOnOperands(call) : std::nullopt)
-        return remark;
-    if (call->isCallOf(Symbol::Times))
-        if (std::optional<Remark> remark = remarkOnProduct(call))
+    if (!isKnownHead(call->head()))
+        return remarkOnUnknown(call);
+    for (auto const& remarkOn : {remarkOnArguments, remarkOnProduct, remarkOnMissingBraces, remarkOnRounding})
+        if (std::optional<Remark> remark = remarkOn(call))
             return remark;
     if (call->head()->isNumber())
         return Remark{"brackets",
                       Told("Square brackets call functions. A product has round ones: 2*(3 + 4).")};
     if (call->head()->isList())
         return Remark{"part", Told("The parts of a list are taken with double brackets: x[[1]].")};
-    if (std::optional<Remark> remark = remarkOnMissingBraces(call))
-        return remark;
     if (call->hasHead("Sum") && call->length() == 1)
         return Remark{
             "range",
             Told("A sum needs a range: Sum[n^2, {n, 1, 10}]. Total adds what is in a list: Total[x].")};
-    if (std::optional<Remark> remark = remarkOnRounding(call))
-        return remark;
     if (call->hasHead("Mod") && call->length() == 2 && call->part(1)->isNumber() &&
         call->part(2)->isNumber() && call->part(2)->realValue() != 0)
         return Remark{"digits",
@@ -364,8 +342,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (!isFormula && !(call->head()->isSymbol() && IsFunctionName(call->head()->text())))
         return std::nullopt;
     ExprObject const* const unset = FindUnsetSymbol(call);
-    std::vector<ExprRef> const& open = Kernel::running().values.open;
-    const bool isWaiting = unset && std::ranges::find(open, VariableNamed(unset)) != open.end();
+    const bool isWaiting = unset && IsAmong(VariableNamed(unset), Kernel::running().values.open);
     if (isWaiting || (isFormula && (unset || call->length() == 0 || isExact(call))))
         return std::nullopt;
     return Remark{"value",
@@ -377,7 +354,7 @@ ExprObject const* findUnsetInDrawing(ExprObject const* content)
 {
     if (content->isSymbol())
         return FindUnsetSymbol(content);
-    if (content->isAtom() || content->isPackedArray() || holdsContent(content))
+    if (!content->isCall() || holdsContent(content))
         return nullptr;
     for (int i = content->isRule() ? 2 : 1; i <= content->length(); ++i)
         if (ExprObject const* const unset = findUnsetInDrawing(content->part(i)))
@@ -410,8 +387,7 @@ std::optional<Remark> remarkOnSign(ExprObject const* product)
         const bool isDivisor = isPower && factor->part(2)->isMachineInteger() && factor->partInteger(2) == -1;
         return factor->isNumber() || (isPower && !isDivisor);
     };
-    const std::vector<ExprRef> factors =
-        product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
+    const std::vector<ExprRef> factors = factorsOf(product);
     for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
         const std::string_view name = factors[i]->isSymbol() ? factors[i]->text() : "";
         if (name == "x" && isNumber(factors[i - 1]) && isNumber(factors[i + 1]))
@@ -443,8 +419,7 @@ bool multipliesMatrices(ExprObject const* call)
     const auto isMatrix = [](ExprRef const& part) { return isOfLists(part.get(), isSquare); };
     if (call->isCallOf(Symbol::Power, 2))
         return isMatrix(ExprRef(call->part(1)));
-    const std::vector<ExprRef> factors =
-        call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
+    const std::vector<ExprRef> factors = factorsOf(call);
     return std::ranges::any_of(factors, isMatrix) && std::ranges::count_if(factors, isList) > 1;
 }
 
@@ -466,14 +441,14 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
 {
     if (value->isSymbol()) {
         SymbolValues const& values = Kernel::running().values;
-        const bool isOpen = std::ranges::count(values.open, ExprRef(value)) > 0;
+        const bool isOpen = IsAmong(value, values.open);
         const bool isKnown = SymbolClass(value) != ExprSymbolClass::None || IsFunctionName(value->text()) ||
                              IsNamedValue(value->text()) || values.get(value).expression;
-        return (isKnown && !isOpen) || std::ranges::count(needless, ExprRef(value)) > 0 ? nullptr : value;
+        return (isKnown && !isOpen) || IsAmong(value, needless) ? nullptr : value;
     }
     if (const ExprRef indexed = VariableNamed(value))
         return Kernel::running().values.get(indexed.get()).expression ? nullptr : value;
-    if (value->isAtom() || value->isPackedArray())
+    if (!value->isCall())
         return nullptr;
     OpenSymbols own(needless);
     for (int i = 2; !value->isList() && i <= value->length(); ++i) {
@@ -485,7 +460,7 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
     // The letters of a formula may stay as they are, and what is put into it has a value.
     if (value->hasHead("ReplaceAll") && value->length() == 2)
         if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless);
-            unset && std::ranges::count(Kernel::running().values.open, ExprRef(unset)) == 0)
+            unset && !IsAmong(unset, Kernel::running().values.open))
             return unset;
     for (int i = value->isRule() ? 2 : 1; i <= value->length(); ++i)
         if (ExprObject const* const unset = findUnsetSymbol(value->part(i), needless))
@@ -546,7 +521,7 @@ std::string TextOnUnknownFunction(std::string_view name)
 // Of what the algebra has worked out, where letters stand for themselves, but no texts.
 static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
-    if (formula->kind() != ExprKind::Function)
+    if (!formula->isCall())
         return std::nullopt;
     for (int i = IsNameWithIndex(formula) ? 2 : firstBelowNames(formula); i <= formula->length(); ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
@@ -569,15 +544,15 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return Remark{"slot",
                       Told("# stands for what is given to a function that ends with &. A remark is written "
                            "(* like this *).")};
-    if (value->isAtom() || value->isPackedArray() || holdsContent(value))
+    if (!value->isCall() || holdsContent(value))
         return std::nullopt;
-    if (isGraphics(value))
+    if (IsGraphics(value))
         return remarkOnGraphics(value);
     if (value->hasHead("Manipulate") || value->hasHead("Animate"))
         return Remark{"variable", Told("Each variable needs a range or a list of values: Manipulate[x^2 + a, "
                                        "{x, 0, 10}, {a, {1, 2}}].")};
-    if (isCalculation(value) && joinsConditions(value))
-        return remarkOnConditions();
+    if (std::optional<Remark> remark = remarkOnOperands(value))
+        return remark;
     if (isPlotWithoutRange(value)) // in plot(y = x^2) no letter lacks a value
         return remarkOnPlot(value);
     // What is wrong inside explains what is wrong around it. The right side of a :> waits.
@@ -600,20 +575,17 @@ std::string NameOfFunction(ExprObject const* function)
 
 std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
 {
-    if (formula->kind() != ExprKind::Function)
+    if (!formula->isCall())
         return std::nullopt;
     if (formula->hasHead("O"))
         return remarkOnSeries();
     if (std::optional<Remark> remark = remarkOnRounding(formula))
         return remark;
-    if (isCalculation(formula) && joinsConditions(formula))
-        return remarkOnConditions();
-    for (int i = 1; i <= formula->length(); ++i) {
-        if (isCalculation(formula) && formula->part(i)->isCallOf(Symbol::Function))
-            return remarkOnFunction(formula->part(i));
-        if (std::optional<Remark> remark = RemarkOnRefused(formula->part(i)))
+    if (std::optional<Remark> remark = remarkOnOperands(formula))
+        return remark;
+    for (ExprRef const& part : ArgumentsOf(formula))
+        if (std::optional<Remark> remark = RemarkOnRefused(part.get()))
             return remark;
-    }
     return std::nullopt;
 }
 
@@ -625,8 +597,7 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         return factor->isCallOf(Symbol::Power, 2) && factor->part(2)->isMachineInteger() &&
                factor->part(2)->integerValue() < 0;
     };
-    std::vector<ExprRef> factors =
-        product->isCallOf(Symbol::Times) ? ArgumentsOf(product) : std::vector<ExprRef>();
+    std::vector<ExprRef> factors = factorsOf(product);
     if (!factors.empty() && factors.front()->isCallOf(Symbol::Times)) { // -ln 2 is (-ln) 2
         const std::vector<ExprRef> first = ArgumentsOf(factors.front().get());
         factors.erase(factors.begin());
@@ -639,7 +610,7 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         ExprObject const* const name = isLogarithm ? base->part(1) : base;
         const bool isUnset = name->isSymbol() && std::strlen(name->text()) > 1 &&
                              !IsAlsoLetter(name->text()) && !Kernel::running().values.get(name).expression &&
-                             std::ranges::find(letters, ExprRef(name)) == letters.end() &&
+                             !IsAmong(name, letters) &&
                              !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
         const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();
         if (!function.empty() && !isDivisor(factors[i + 1]))
@@ -687,7 +658,7 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
         return letters;
     // Curves may be written with their names: f(x) = x^2.
     ExprObject const* const plotted = call->part(1);
-    for (ExprRef const& curve : plotted->isList() ? ArgumentsOf(plotted) : std::vector{ExprRef(plotted)})
+    for (ExprRef const& curve : ItemsOf(plotted))
         if (curve->isCallOf(Symbol::Set, 2) && curve->part(1)->isCallOf(Symbol::Times))
             std::ranges::copy(ArgumentsOf(curve->part(1)), std::back_inserter(letters));
     return letters;
@@ -698,18 +669,18 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
 static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
 {
     const std::u16string typed = LinkTextToUnicode(name->text());
-    const bool isOneOfThem = std::ranges::find(letters, ExprRef(name)) != letters.end();
+    const bool isOneOfThem = IsAmong(name, letters);
     if (typed.size() < 2 || IsASCIIDigit(typed[1]) || isOneOfThem || !isWord(name))
         return std::nullopt;
     // The sinx of f(x) = sinx.
     const std::string function = FunctionMeantBy(UnicodeToLinkText(typed.substr(0, typed.size() - 1)));
     const ExprRef last = MakeSymbolExpr(UnicodeToLinkText(typed.substr(typed.size() - 1)));
-    if (!NameInBooks(function).empty() && std::ranges::find(letters, last) != letters.end())
+    if (!NameInBooks(function).empty() && IsAmong(last, letters))
         return remarkOnSpelling(function);
     const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(typed.substr(0, 1))),
                              MakeSymbolExpr(UnicodeToLinkText(typed.substr(1)))};
     const auto isMeant = [&](ExprRef const& part) {
-        const bool isLetter = typed.size() == 2 && std::ranges::find(letters, part) != letters.end();
+        const bool isLetter = typed.size() == 2 && IsAmong(part, letters);
         return isLetter || NameOfSign(part->text()) == "Pi";
     };
     if (std::ranges::none_of(parts, isMeant))
@@ -736,12 +707,10 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
 {
     if (call->head()->isSymbol() && IsConstant(call->head()->text()))
         return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
-    const bool isFunction =
-        IsConstantOfSolution(call) || std::ranges::find(letters, ExprRef(call->head())) != letters.end();
+    const bool isFunction = IsConstantOfSolution(call) || IsAmong(call->head(), letters);
     if (std::optional<Remark> remark = isFunction ? std::nullopt : remarkOnCalledFormula(call->head()))
         return remark;
-    const std::vector<ExprRef> factors =
-        call->isCallOf(Symbol::Times) ? ArgumentsOf(call) : std::vector<ExprRef>();
+    const std::vector<ExprRef> factors = factorsOf(call);
     for (std::size_t i = 0; i + 1 < factors.size(); ++i)
         if (factors[i]->isSymbol() && isOneOf(comparisons, factors[i + 1]->head()) &&
             Kernel::running().writtenCalls.contains(std::string_view(factors[i]->text())))
@@ -754,8 +723,7 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
 {
     const std::string text = NameAsTyped(name);
     const auto call = Kernel::running().writtenCalls.find(text);
-    const bool isWrittenCall = call != Kernel::running().writtenCalls.end() &&
-                               std::ranges::find(letters, ExprRef(name)) == letters.end();
+    const bool isWrittenCall = call != Kernel::running().writtenCalls.end() && !IsAmong(name, letters);
     const ExprRef value = Kernel::running().values.get(VariableNamed(name).get()).expression;
     const bool isFactor = IsNamedValue(text) && !IsConstant(text); // the pi of pi (1.5)
     if (!value)
@@ -774,9 +742,9 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
 
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)
 {
-    if (input->isSymbol() || IsNameWithIndex(input))
+    if (IsName(input))
         return remarkOnName(input, letters);
-    if (input->isAtom() || input->isPackedArray() || holdsContent(input))
+    if (!input->isCall() || holdsContent(input))
         return std::nullopt;
     if (!Kernel::running().keepsExact && multipliesMatrices(input))
         return Remark{"matrix",
@@ -814,7 +782,7 @@ static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input)
         return std::nullopt;
     std::vector<ExprRef> others = ParametersDefinedBy(input);
     std::ranges::move(LettersWithin(written), std::back_inserter(others));
-    const bool isUnknown = std::ranges::find(others, letter) != others.end();
+    const bool isUnknown = IsAmong(letter, others);
     others.push_back(letter);
     if (isUnknown || findUnsetSymbol(written, others))
         return std::nullopt;

@@ -260,7 +260,7 @@ bool isSought(std::string_view name, std::string_view source)
 
 bool isCalledIn(ExprObject const* part, ExprRef const& function)
 {
-    if (part->isAtom() || part->isPackedArray())
+    if (!part->isCall())
         return false;
     const auto calls = [&function](ExprRef const& inner) { return isCalledIn(inner.get(), function); };
     const bool isDerivative = part->head()->hasHead("Derivative") && ExprRef(part->part(1)) == function;
@@ -863,8 +863,7 @@ ExprRef WithRanges(ExprRef call)
         return call;
     std::vector<ExprRef> arguments = {given.front()};
     for (auto range = given.begin() + 1; range != options; range += std::ptrdiff_t(size)) {
-        const bool isLetter = (*range)->isSymbol() || IsNameWithIndex(range->get());
-        if (!isLetter ||
+        if (!IsName(range->get()) ||
             std::ranges::any_of(range + 1, range + std::ptrdiff_t(size), &ExprObject::isList, &ExprRef::get))
             return call;
         arguments.push_back(MakeListExpr(std::span(range, size)));

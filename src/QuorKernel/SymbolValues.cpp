@@ -12,8 +12,8 @@ namespace {
 
 bool isData(ExprObject const* expression)
 {
-    if (expression->isAtom() || !expression->isList())
-        return expression->isPackedArray() || (expression->isAtom() && !expression->isSymbol());
+    if (!expression->isList())
+        return expression->isAtom() && !expression->isSymbol();
     for (int i = 1; i <= expression->length() && !expression->isPackedArray(); ++i)
         if (!isData(expression->part(i)))
             return false;
@@ -50,8 +50,7 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
         forgetCalls();
     if (value.isLocal && value.since == 0)
         value.since = ++localsSet;
-    const bool isChange = former.expression != value.expression &&
-                          std::ranges::find(untracked, ExprRef(symbol)) == untracked.end();
+    const bool isChange = former.expression != value.expression && !IsAmong(symbol, untracked);
     value.isData = value.expression && isData(value.expression.get());
     if (value.expression)
         values.putOrReplace(symbol, std::move(value));

@@ -7,6 +7,7 @@
 
 #include <climits>
 #include <functional>
+#include <span>
 
 class SymbolWatcher
 {
@@ -90,11 +91,15 @@ private:
 class OpenSymbols
 {
 public:
-    explicit OpenSymbols(std::vector<ExprRef>& symbols) : symbols(symbols), before(symbols.size()) {}
+    explicit OpenSymbols(std::vector<ExprRef>& symbols, std::span<ExprRef const> opened = {})
+        : symbols(symbols), before(symbols.size())
+    {
+        symbols.insert(symbols.end(), opened.begin(), opened.end());
+    }
     ~OpenSymbols() { symbols.resize(before); }
     OpenSymbols(OpenSymbols const&) = delete;
 
-    void add(ExprObject const* symbol) { symbols.emplace_back(symbol); }
+    void add(ExprRef const& symbol) { symbols.push_back(symbol); }
 
 private:
     std::vector<ExprRef>& symbols;

@@ -129,7 +129,7 @@ bool beginsWithBracket(ExprObject const* box)
 // In traditional notation f(x) is a call, and would be read as a product.
 bool hasRoundCall(ExprObject const* boxes, bool isInTraditionalForm)
 {
-    if (boxes->isAtom() || boxes->isPackedArray())
+    if (!boxes->isCall())
         return false;
     if (boxes->isCallOf("FormBox", 2))
         return hasRoundCall(boxes->part(1), isTraditional(boxes->part(2)));

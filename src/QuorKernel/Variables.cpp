@@ -46,9 +46,8 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     kernel.step();
     ExprObject const* const symbol = request->isSymbol() ? request : request->head();
     const SymbolValues::Value stored = kernel.values.read(symbol);
-    for (std::vector<ExprRef> const* symbols : {&kernel.values.open, &kernel.values.entered})
-        if (std::ranges::find(*symbols, ExprRef(symbol)) != symbols->end())
-            return nullptr;
+    if (IsAmong(symbol, kernel.values.open) || IsAmong(symbol, kernel.values.entered))
+        return nullptr;
     if (!stored.expression)
         return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
     if (!request->isSymbol() && stored.parameters > 0 && stored.parameters != request->length())
@@ -72,8 +71,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const ExprRef value = valueNow(symbol, (isAsWritten ? written->formula : function).get(), stored);
     if (request->isSymbol())
         return value;
-    std::vector<ExprRef> const& running = kernel.values.called;
-    const bool callsItself = std::ranges::find(running, ExprRef(symbol)) != running.end();
+    const bool callsItself = IsAmong(symbol, kernel.values.called);
     OpenSymbols called(kernel.values.called);
     called.add(symbol);
     const auto work = [&] {
@@ -113,9 +111,7 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
 
 ExprRef ValueOfAnswer(ExprObject const* answer)
 {
-    OpenSymbols open(Kernel::running().values.open);
-    for (ExprRef const& letter : LettersToldBy(answer))
-        open.add(letter.get());
+    const OpenSymbols open(Kernel::running().values.open, LettersToldBy(answer));
     return Evaluate(answer);
 }
 

@@ -13,11 +13,6 @@
 
 namespace {
 
-bool isEntered(ExprObject const* formula)
-{
-    return !formula->isAtom() && !formula->isPackedArray();
-}
-
 bool holdsList(ExprRef const& part)
 {
     return part->contains(BuiltinSymbol(Symbol::List)) || HoldsMatrix(part);
@@ -26,7 +21,7 @@ bool holdsList(ExprRef const& part)
 // What stands behind the first argument, as x in D[x^2, x], can be no list.
 bool needsNumber(ExprObject const* formula, ExprRef const& letter)
 {
-    if (!isEntered(formula))
+    if (!formula->isCall())
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
     const auto isAbout = [&letter](ExprRef const& part) { return ContainsLetter(part.get(), letter.get()); };
@@ -37,7 +32,7 @@ bool needsNumber(ExprObject const* formula, ExprRef const& letter)
 // Whether the letter is added to a list, and so is one.
 bool isAddedToList(ExprObject const* formula, ExprRef const& letter)
 {
-    if (!isEntered(formula))
+    if (!formula->isCall())
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
     const auto isLetter = [&letter](ExprRef const& term) {
@@ -57,7 +52,7 @@ bool holdsZero(ExprRef const& value)
 
 void addDivisors(ExprObject const* value, std::vector<ExprRef>& divisors)
 {
-    if (!isEntered(value))
+    if (!value->isCall())
         return;
     if (value->isCallOf(Symbol::Power, 2) && value->part(2)->isNumber() && value->part(2)->realValue() < 0)
         divisors.emplace_back(value->part(1));
@@ -80,9 +75,9 @@ std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
     if (ExprRef letter = VariableNamed(formula))
         return FindUnsetSymbol(formula) ? std::vector{std::move(letter)} : std::vector<ExprRef>();
     std::vector<ExprRef> letters;
-    for (ExprRef const& part : isEntered(formula) ? ArgumentsOf(formula) : std::vector<ExprRef>())
+    for (ExprRef const& part : formula->isCall() ? ArgumentsOf(formula) : std::vector<ExprRef>())
         for (ExprRef& letter : UnsetLetters(part.get()))
-            if (std::ranges::find(letters, letter) == letters.end())
+            if (!IsAmong(letter, letters))
                 letters.push_back(std::move(letter));
     return letters;
 }
@@ -99,7 +94,7 @@ ExprRef WrittenForm::innerLetterIn(std::span<ExprRef const> given) const
 
 bool HoldsMatrix(ExprRef const& part)
 {
-    if (!isEntered(part.get()))
+    if (!part->isCall())
         return part->isPackedArray() && part->rank() > 1;
     if (part->hasHead("IdentityMatrix") || (part->isList() && part->length() > 0 && part->part(1)->isList()))
         return true;
@@ -129,7 +124,7 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
     else if (!inner.empty())
         addDivisors(value.get(), divisors);
     const std::vector<ExprRef> own = LettersWithin(formula.get());
-    const auto isOwn = [&own](ExprRef const& letter) { return std::ranges::count(own, letter) > 0; };
+    const auto isOwn = [&own](ExprRef const& letter) { return IsAmong(letter, own); };
     const bool isForRealNumbers = value && std::ranges::none_of(letters, isOwn) &&
                                   (LooksAtParts(value.get()) || formula->containsSymbolNamed("Limit"));
     if (divisors.empty() && !isForRealNumbers && !letters.empty() && std::ranges::all_of(letters, isNumber))

@@ -311,13 +311,13 @@ TEST(RewriteExpr, PartsAreReplacedAtEveryLevel)
     const ExprRef x = symbol("x"), y = symbol("y"), slot = SharedExprs().slotOne;
     const ExprRef source = call("f", x, call("x", integers({1, 2})), x);
     const ExprRef two = MakeIntegerExpr(2);
-    ExprObject const* const oldParts[] = {x.get(), two.get()};
-    ExprObject const* const newParts[] = {y.get(), y.get()};
+    const ExprRef oldParts[] = {x, two}, newParts[] = {y, y};
     EXPECT_EQ(ExprReplaceAll(source, oldParts, newParts),
               call("f", y, call("y", MakeListExpr(MakeIntegerExpr(1), y)), y));
 
     const ExprRef body = call("f", slot, call("Function", slot), call("Slot", MakeIntegerExpr(2)));
-    EXPECT_EQ(SubstituteSlots(body, std::span(oldParts, 1)),
+    ExprObject const* const given = x.get();
+    EXPECT_EQ(SubstituteSlots(body, {&given, 1}),
               call("f", x, call("Function", slot), call("Slot", MakeIntegerExpr(2))));
 }
 

@@ -329,7 +329,7 @@ bool holdsFraction(ExprObject const* value)
     if (value->isCallOf(Symbol::Power, 2) && value->part(1)->isMachineInteger() &&
         value->part(2)->isMachineInteger() && value->partInteger(2) < 0)
         return true;
-    for (int i = 1; value->kind() == ExprKind::Function && i <= value->length(); ++i)
+    for (int i = 1; value->isCall() && i <= value->length(); ++i)
         if (holdsFraction(value->part(i)))
             return true;
     return false;

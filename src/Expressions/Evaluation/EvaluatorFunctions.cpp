@@ -153,7 +153,7 @@ ExprRef boxesOf(ExprObject const* value)
 {
     if (value->isCallOf(Symbol::Rule, 2))
         return boxesOfArguments(value, "->");
-    if (value->kind() == ExprKind::Function) {
+    if (value->isCall()) {
         std::vector<ExprRef> row;
         if (!value->isList())
             row.push_back(boxesOf(value->head()));
@@ -310,7 +310,7 @@ EvaluatorRow const* FindEvaluatorFunction(ExprObject const* head)
 
 bool IsRefusedCall(ExprObject const* value)
 {
-    return value && value->kind() == ExprKind::Function && FindEvaluatorFunction(value->head());
+    return value && value->isCall() && FindEvaluatorFunction(value->head());
 }
 
 void RegisterEvaluatorFunction(char const* name, EvaluatorFunction function, bool hold)

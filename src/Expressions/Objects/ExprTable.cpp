@@ -107,7 +107,7 @@ constexpr std::size_t fewestLines = 512;
 
 bool hasParts(ExprObject const* expression)
 {
-    return expression->kind() == ExprKind::Function || expression->isSparseArray();
+    return expression->isCall() || expression->isSparseArray();
 }
 
 // Nobody can write a document whose texts and arrays all have the same hash.
@@ -198,7 +198,7 @@ inline ExprTable::FunctionKey::FunctionKey(ExprKind kind, Parts parts) : kind(ki
     hash = std::uint32_t(mixed >> 32);
     ExprObject const* const deepest = parts[std::uint32_t(depthAndIndex)];
     depth = deepest->depth;
-    keeper = deepest->kind() == ExprKind::Function ? AsFunction(deepest) : nullptr;
+    keeper = deepest->isCall() ? AsFunction(deepest) : nullptr;
 }
 
 inline bool ExprTable::FunctionKey::fits(ExprObject const* function) const

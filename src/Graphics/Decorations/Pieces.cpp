@@ -28,8 +28,7 @@ ExprRef WithDirectives(ExprObject const* directives, ExprRef piece)
 {
     if (!directives || directives->isListOf(0))
         return piece;
-    std::vector<ExprRef> pieces =
-        directives->isList() ? ArgumentsOf(directives) : std::vector<ExprRef>{ExprRef(directives)};
+    std::vector<ExprRef> pieces = ItemsOf(directives);
     pieces.push_back(std::move(piece));
     return MakeListExpr(std::span<ExprRef const>(pieces));
 }

@@ -129,10 +129,9 @@ double timeLimit(LivePlace const& place)
 
 ExprRef withoutDynamics(ExprRef expression)
 {
-    static const ExprRef released = MakeSymbolExpr("FrontEnd`ReleasedDynamic");
-    ExprObject const* const before[] = {BuiltinSymbol(Symbol::Dynamic)};
-    ExprObject const* const after[] = {released.get()};
-    return ExprReplaceAll(std::move(expression), before, after);
+    static const ExprRef live[] = {Symbol::Dynamic},
+                         released[] = {MakeSymbolExpr("FrontEnd`ReleasedDynamic")};
+    return ExprReplaceAll(std::move(expression), live, released);
 }
 
 // The outermost modules stand in that of their notebook.

@@ -191,7 +191,7 @@ Notebook& notebookToRead(PacketCall& call)
 // Cells without what is in them, where only their outline is asked for.
 ExprRef withoutContents(ExprObject const* expression)
 {
-    if (expression->isAtom() || expression->isPackedArray())
+    if (!expression->isCall())
         return expression;
     const bool isCell = expression->hasHead("Cell") && expression->length() > 0;
     if (isCell && !expression->part(1)->hasHead("CellGroupData"))

@@ -34,8 +34,7 @@ bool isNumerical(Type type)
 
 bool isData(ExprObject const* expression)
 {
-    return expression->isAtom() || expression->isPackedArray() || expression->isSparseArray() ||
-           IsHeldHead(expression->head());
+    return !expression->isCall() || IsHeldHead(expression->head());
 }
 
 // Whether a part of it, data left aside, has the property.
@@ -74,7 +73,7 @@ bool isActive(ExprObject const* expression)
 {
     if (expression->isSymbol())
         return isFrontEndValue(expression) || std::string_view(expression->text()).starts_with("FEPrivate`");
-    if (expression->kind() != ExprKind::Function)
+    if (!expression->isCall())
         return false;
     ExprObject const* const head = expression->head();
     if (isDynamic(expression) || !head->isSymbolOrString() || isFrontEndValue(head) ||
