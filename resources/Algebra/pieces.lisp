@@ -68,16 +68,19 @@
                       (is-settled f x (loop for (a b) on borders while b collect (difference b a))) (car found)))))))
 ; Where nobody knows the order of the borders, a condition tells: max(0, 1 - a x)^2 is (1 - a x)^2 where 0 < 1 - a x.
 (defun in-pieces (f x)
-  (labels ((parts-of (e) (remove-duplicates (calls-with e x 'piecewise '$max '$min) :test 'alike1))
-           (in-cases (part)
-             (destructuring-bind (a b &rest more) (cdr part)
-               (unless more (list '(piecewise simp) (make-list-of (list (make-list-of (list b (call-of (if (is-call part '$max) 'mlessp 'mgreaterp) a b))))) a)))))
-    (let* ((parts (parts-of f)) (part (car parts)) (cases (if (is-call part '$max '$min) (in-cases part) part)))
-      (flet ((put (value) (resimplify (put-letter part value f))))
-        (when (and cases (null (cdr parts)) (null (parts-of (make-list-of (cdr part)))) ; they would stand within each other
-                   (every (lambda (turn) (is-polynomial-fraction turn x)) (turns-in f)))
-          (list (car cases) (make-list-of (loop for (nil value condition) in (cdadr cases) collect (make-list-of (list (put value) condition))))
-                (put (or (caddr cases) 0))))))))
+  (flet ((cases-in (e) (remove-duplicates (calls-with e x 'piecewise '$max '$min) :test 'alike1)))
+    (destructuring-bind (&optional part &rest others) (cases-in f)
+      (let ((cases (if (is-call part '$max '$min) (as-choice part) part)))
+        (flet ((put (value) (resimplify (put-letter part value f))))
+          (when (and cases (null others) (null (cases-in (make-list-of (cdr part)))) ; they would stand within each other
+                     (every (lambda (turn) (is-polynomial-fraction turn x)) (turns-in f)))
+            (list (car cases) (make-list-of (loop for (nil value condition) in (cdadr cases) collect (make-list-of (list (put value) condition))))
+                  (put (or (caddr cases) 0)))))))))
+; max(a, b) is b where a < b, and else a.
+(defun as-choice (call)
+  (destructuring-bind (a b &rest more) (cdr call)
+    (unless more
+      (list '(piecewise simp) (make-list-of (list (make-list-of (list b (call-of (if (is-call call '$max) 'mlessp 'mgreaterp) a b))))) a))))
 (defun cases-here (f x)
   (multiple-value-bind (borders are-all) (borders-of f x)
     (when (and borders are-all)

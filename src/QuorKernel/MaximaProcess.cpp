@@ -133,8 +133,8 @@ void MaximaProcess::start()
         if ((!home || ::chdir(home) != 0) && ::chdir("/") != 0)
             ::_exit(127);
         if (isSaved) {
-            ::setenv("GCL_MEM_MULTIPLE", "0.1",
-                     false); // of all memory: maxima takes twice as much, and is no faster
+            // Of all memory. Maxima takes twice as much, and is no faster.
+            ::setenv("GCL_MEM_MULTIPLE", "0.1", false);
             ::execl(saved.c_str(), saved.c_str(), nullptr);
         }
         ::execlp(name.c_str(), name.c_str(), "--very-quiet", nullptr);
