@@ -730,7 +730,7 @@
            (setq *digits* wanted)
            (let (($fpprec wanted)) (fpprec1 nil wanted) ($bfloat value)))
           (t (fpprec1 nil 16) ($float value)))))
-(defun is-beyond-doubles (value) (let ((bits (size-in-bits value))) (and bits (/= bits most-negative-fixnum) (> (abs bits) 1000))))
+(defun is-beyond-doubles (value) (let ((bits (size-in-bits value))) (and bits (/= bits bits-of-zero) (> (abs bits) 1000))))
 (defun holds-double (e) (or (floatp e) (and (consp e) (some 'holds-double (cdr e)))))
 (defun sure-decimals (expression wanted)
   (let ((former nil) (most-digits (+ 1000 (* 2 wanted))))
@@ -755,10 +755,11 @@
   (flet ((part (x before) (if (or (eql x 0) (> (+ 9 (size-in-bits (difference x before))) (size-in-bits x))) 0 x)))
     (plus (part ($realpart value) ($realpart former)) (times '$%i (part ($imagpart value) ($imagpart former))))))
 ; The power of two above the larger part of a complex number; nil for what is none.
+(defconstant bits-of-zero (- (expt 10 1000)))
 (defun size-in-bits (value)
   (let ((parts (list ($realpart value) ($imagpart value))))
     (and (every (lambda (part) (or (eql part 0) (is-call part 'bigfloat))) parts)
-         (loop for part in parts maximize (if (or (eql part 0) (zerop (cadr part))) most-negative-fixnum (caddr part))))))
+         (loop for part in parts maximize (if (or (eql part 0) (zerop (cadr part))) bits-of-zero (caddr part))))))
 
 ; Questions of maxima. What is known answers them; otherwise whoever has asked is asked.
 
