@@ -216,9 +216,10 @@
   (let ((slope (attempted '$diff candidate x)))
     (and slope (not (has-noun slope '%derivative)) (are-same slope f))))
 
+(defun constant-factor (f x) (product-of-all (remove-if-not (lambda (part) (freeof x part)) (factors-in f))))
 ; Integrals that have names: of sin(a x)/x and its like.
 (defun special-antiderivative (f x)
-  (let* ((factor (product-of-all (remove-if-not (lambda (e) (freeof x e)) (factors-in f)))) (f (divided f factor))
+  (let* ((factor (constant-factor f x)) (f (divided f factor))
          (g (plain ($ratsimp (times f x))))
          (found (cond ((and (is-call g '%sin '%cos) (is-multiple (cadr g) x))
                        (call-of (if (is-call g '%sin) '%expintegral_si '%expintegral_ci) (cadr g)))
@@ -466,7 +467,7 @@
         (look letters)))))
 
 ; What is found for positive letters often holds for all; only otherwise somebody is asked.
-(defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)) (factor (product-of-all (remove-if-not (lambda (part) (freeof x part)) (factors-in f)))))
+(defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)) (factor (constant-factor f x)))
   (if (other-letters x (divided f factor) from to) (integral-for-letters (with-cosine-for-sine f x from to) x from to)
       (times factor (integral-of-numbers (divided f factor) x from to)))) ; |a| |cos(t)|
 (defun integral-for-letters (f x from to &aux (only-positive (eq *is-generic* t)))

@@ -32,10 +32,13 @@
     (cond ((member direction '("FromAbove" -1) :test 'equal) '$plus)
           ((member direction '("FromBelow" 1) :test 'equal) '$minus))))
 
-(defun limit-at (f x at side &aux (logarithm (call-of '%log x)) (power (letter-for '(power))))
+; x stands in its logarithm alone, as in arctan(ln(x) - m).
+(defun limit-of-logarithm (f x at)
+  (let* ((power (letter-for '(power))) (rest (put-letter (call-of '%log x) power f)))
+    (when (freeof x rest) (limit-at rest power (if (eql at 0) '$minf at) nil))))
+(defun limit-at (f x at side)
   (cond ((freeof x f) f)
-        ((and (member at '(0 $inf)) (not (eq side '$minus)) (involves f logarithm) (freeof x (put-letter logarithm power f))) ; arctan(ln(x) - m)
-         (limit-at (put-letter logarithm power f) power (if (eql at 0) '$minf at) nil))
+        ((and (member at '(0 $inf)) (not (eq side '$minus)) (limit-of-logarithm f x at)))
         ((is-call f 'mequal) (with-parts (lambda (part) (limit-at part x at side)) f)) ; y(t) = (cos(v t) - cos(t))/(1 - v^2)
         ((member at '($inf $minf)) (one-limit f x at nil))
         (side (one-limit f x at side))

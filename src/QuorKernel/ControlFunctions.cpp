@@ -42,8 +42,7 @@ ExprRef entryNamed(ExprRef const& name, ExprRef const& list)
 
 ExprRef subscripted(ExprObject const* call, EvaluationData& data)
 {
-    if (std::ranges::count(Kernel::running().values.lists, ExprRef(call->part(1))) > 0 &&
-        call->part(2)->isNumber())
+    if (IsAmong(call->part(1), Kernel::running().values.lists) && call->part(2)->isNumber())
         return nullptr;
     const ExprRef variable = VariableNamed(call);
     if (ExprRef value = variable ? Evaluate(variable.get()) : nullptr; value && value != variable)

@@ -490,7 +490,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
-        const ExprRef formula = evaluatedAsWritten(call->part(2), {});
+        const ExprRef formula = isRefused ? nullptr : evaluatedAsWritten(call->part(2), {});
         if (isRefused || !assign(target, (formula ? formula : value).get(), true)) {
             reasons.tell();
             throw;

@@ -940,9 +940,7 @@ std::string typedName(ExprObject const* box)
     if (!box->isCallOf("SubscriptBox", 2) || isLogarithm(box))
         return box->isString() ? textOfToken(box) : ToUTF8(AccentedName(box));
     std::string name = typedName(box->part(1)) + '_';
-    ExprObject const* const index = box->part(2);
-    for (ExprRef const& part :
-         index->isCallOf("RowBox", 1) ? ArgumentsOf(index->part(1)) : std::vector{ExprRef(index)}) {
+    for (ExprRef const& part : PartsOfRow(box->part(2))) {
         const std::string token = typedName(part.get());
         name += token == "," ? "_" : name.ends_with('_') ? token : ' ' + token;
     }

@@ -14,17 +14,17 @@
 #include <algorithm>
 #include <string_view>
 
+std::vector<ExprRef> PartsOfRow(ExprObject const* row)
+{
+    const bool hasParts = row->isCallOf("RowBox", 1) && row->part(1)->isList() && row->part(1)->length() > 0;
+    return hasParts ? ArgumentsOf(row->part(1)) : std::vector<ExprRef>{row};
+}
+
 namespace {
 
 bool isToken(ExprObject const* box, std::u16string_view text)
 {
     return box->isString() && LinkTextToUnicode(box->text()) == text;
-}
-
-std::vector<ExprRef> partsOf(ExprObject const* row)
-{
-    const bool hasParts = row->isCallOf("RowBox", 1) && row->part(1)->isList() && row->part(1)->length() > 0;
-    return hasParts ? ArgumentsOf(row->part(1)) : std::vector<ExprRef>{row};
 }
 
 ExprRef readParts(std::span<ExprRef const> parts)
@@ -148,8 +148,9 @@ std::size_t countToEndOfProduct(std::span<ExprRef const> boxes)
 // factor.
 std::vector<ExprRef> partsFromSign(ExprObject const* row)
 {
-    std::vector<ExprRef> parts = partsOf(row);
-    for (auto first = partsOf(parts.front().get()); first.size() > 1; first = partsOf(parts.front().get())) {
+    std::vector<ExprRef> parts = PartsOfRow(row);
+    for (auto first = PartsOfRow(parts.front().get()); first.size() > 1;
+         first = PartsOfRow(parts.front().get())) {
         parts.erase(parts.begin());
         parts.insert(parts.begin(), first.begin(), first.end());
     }
@@ -185,7 +186,7 @@ ExprRef derivativeOf(ExprRef const& function, std::span<ExprRef const> variable)
 // Where the variable goes, perhaps from one side: 0⁺.
 std::vector<ExprRef> readPlaceOfLimit(ExprObject const* below)
 {
-    std::vector<ExprRef> parts = partsOf(below);
+    std::vector<ExprRef> parts = PartsOfRow(below);
     char const* side = nullptr;
     if (const ExprRef last = parts.back(); last->isCallOf("SuperscriptBox", 2)) {
         side = isToken(last->part(2), u"+")                                        ? "FromAbove"
@@ -240,7 +241,7 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
 
 std::u16string LetterBelow(ExprObject const* sign)
 {
-    const ExprRef first = isLimit(sign) || seriesFunction(sign) ? partsOf(sign->part(2)).front() : nullptr;
+    const ExprRef first = isLimit(sign) || seriesFunction(sign) ? PartsOfRow(sign->part(2)).front() : nullptr;
     return first && first->isString() ? LinkTextToUnicode(first->text()) : std::u16string();
 }
 
@@ -328,10 +329,11 @@ static bool isTypedDifferential(ExprObject const* box)
 
 std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::string_view before)
 {
-    if (!box->isCallOf("FractionBox", 2) || isSignOfIntegral(partsOf(box->part(2)).front().get()))
+    if (!box->isCallOf("FractionBox", 2) || isSignOfIntegral(PartsOfRow(box->part(2)).front().get()))
         return {};
-    std::vector<ExprRef> above = partsOf(box->part(1));
-    const std::vector<ExprRef> last = above.size() > 1 ? partsOf(above.back().get()) : std::vector<ExprRef>();
+    std::vector<ExprRef> above = PartsOfRow(box->part(1));
+    const std::vector<ExprRef> last =
+        above.size() > 1 ? PartsOfRow(above.back().get()) : std::vector<ExprRef>();
     if (last.size() == 2) { // f dx, where dx is a row of its own
         above.pop_back();
         above.insert(above.end(), last.begin(), last.end());

@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+// The boxes of a row; anything else is the only one.
+std::vector<ExprRef> PartsOfRow(ExprObject const* row);
 // How many boxes at the start of these are read together: |x|, 3 ± 1, a brace with its cases, or lim and d/dx
 // with the product behind them.
 std::size_t CountOfNotation(std::span<ExprRef const> boxes);
