@@ -14,7 +14,7 @@
           (t (need "to_poly_solve")
              (let* ((solved (in-time (attempted '$to_poly_solve (make-list-of equations) (make-list-of unknowns))))
                     (found (mapcar (lambda (s) (without-imaginary-periods (values-of s unknowns))) (solutions-in solved)))
-                    (good (verified equations unknowns (without-copies (remove nil found)))))
+                    (good (verified-decimals equations unknowns (without-copies (remove nil found)))))
                (when (and good (has-angle-of unknowns equations)) (note "found"))
                (or (and good (with-missing-ones good equations unknowns 'solutions-of-factors 'eliminated))
                    (in-time (eliminated equations unknowns)) (decimal-system equations unknowns) (refuse "unsolved")))))))
