@@ -52,10 +52,17 @@
 (defun piece-that-holds (e)
   (if (not (is-call e 'piecewise)) e
       (loop for (nil piece condition) in (cdadr e)
-            do (cond ((has-noun condition 'mequal 'mnotequal) (return e)) ; of x = 0 maxima says that it is false
+            do (cond ((null (variables-in condition)) (when (holds condition) (return piece)))
+                     ((has-noun condition 'mequal 'mnotequal) (return e)) ; of x = 0 maxima says that it is false
                      ((eq t (attempted '$is condition)) (return piece))
                      ((not (eq t (attempted '$is (call-of 'mnot condition)))) (return e)))
             finally (return (or (caddr e) 0)))))
+; So does whatever puts a number for the letter: at x = 2, a piece for x < 1 is none.
+(defun simplified-pieces (e one is-simple)
+  (declare (ignore one))
+  (let ((pieces (eqtest (cons '(piecewise) (mapcar (lambda (part) (simplifya part is-simple)) (cdr e))) e)))
+    (if (every (lambda (piece) (variables-in (caddr piece))) (cdadr pieces)) pieces (piece-that-holds pieces))))
+(setf (get 'piecewise 'operators) 'simplified-pieces)
 (define |Piecewise| (&rest arguments) (piece-that-holds (cons '(piecewise simp) arguments)))
 (define |If| (condition then else) (piece-that-holds (list '(piecewise simp) (make-list-of (list (make-list-of (list then condition)))) else)))
 ; Beside letters, as a load that stands at a, they have to follow each other wherever that is.
