@@ -441,10 +441,11 @@
     (or (involves e '$%i) (atom e) (has-none-of unknowns e)
         (and (or (is-real e) (notevery #'is-real (cdr e))) (or (is-call e 'piecewise) (every (lambda (part) (stays-real part unknowns)) (cdr e)))))))
 
-; Where maxima has only approached a number, it writes a fraction. More digits than doubles have tell. 100 of the inverse of erf
-; may take minutes.
+; Where maxima has only approached a number, it writes a fraction. Unless both sides become the same, more digits than doubles have
+; tell. 100 of the inverse of erf may take minutes.
 (defun is-exact (equations unknowns values letters)
   (or (some 'holds-double values)
+      (every (lambda (e) (eql 0 (attempt (difference-of (resimplify e))))) (put-letters unknowns values equations))
       (let* ((known (points-of (make-list-of (append letters values))))
              (points (append (mapcar (lambda (u value) (cons u (with-many-digits value known (if (is-special value) 50 100)))) unknowns values) known)))
         (every (lambda (e)

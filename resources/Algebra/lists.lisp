@@ -246,3 +246,10 @@
         (if (and (integerp n) (plusp n) (ratnump x) (< $maxpsinegint (/ (cadr x) (caddr x)) 0))
             (plus (indexed '$psi n (plus x 1)) (times (- (* (expt -1 n) (factorial n))) (raised x (- -1 n))))
             (funcall simplify call level are-simple))))))
+; Maxima leaves erf(inverse_erf(x)) as it stands, and no check can wait for its digits. Erfc has no inverse of its own.
+(defun simplified-erf (e one is-simple)
+  (let ((x (simplifya (cadr e) is-simple))) (if (is-call x '%inverse_erf) (cadr x) (simp-%erf (list (car e) x) one t))))
+(defun simplified-erfc (e one is-simple)
+  (let ((x (simplifya (cadr e) is-simple))) (if (is-call x '%inverse_erf) (difference 1 (cadr x)) (simp-%erfc (list (car e) x) one t))))
+(defun simplified-inverse-erfc (e one is-simple) (simplifya (list '(%inverse_erf) (difference 1 (cadr e))) nil))
+(setf (get '%erf 'operators) 'simplified-erf (get '%erfc 'operators) 'simplified-erfc (get '%inverse_erfc 'operators) 'simplified-inverse-erfc)

@@ -143,6 +143,7 @@ constexpr AlgebraFunction functions[] = {
     {"Im"},
     {"Integrate", Unknowns::Bound},
     {"Inverse"},
+    {"InverseErf"},
     {"InverseLaplaceTransform", Unknowns::First},
     {"LCM"},
     {"LaguerreL"},

@@ -723,6 +723,7 @@ constexpr FunctionRow rows[] = {
     {"Erf", entryByEntry<applyFunction<std::erf>>},
     {"Erfc", entryByEntry<applyFunction<std::erfc>>},
     {"Erfi", entryByEntry<applyFunction<ImaginaryErrorFunction>>},
+    {"InverseErf", entryByEntry<applyFunction<InverseErrorFunction>>},
     {"SinIntegral", entryByEntry<applyFunction<SineIntegral>>},
     {"CosIntegral", entryByEntry<applyFunction<CosineIntegral>>},
     {"FresnelS", entryByEntry<applyFunction<FresnelSine>>},

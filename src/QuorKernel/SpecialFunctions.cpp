@@ -99,6 +99,19 @@ double ImaginaryErrorFunction(double x)
                : 2 / std::sqrt(pi) * integralTo(x, 2 * x * x, [](double t) { return std::exp(t * t); });
 }
 
+// From 0 on, Newton's steps never go too far, as erf bends down there.
+double InverseErrorFunction(double x)
+{
+    if (std::abs(x) >= 1)
+        return none;
+    double y = 0, step = 1;
+    for (int i = 0; i < 100 && step > 1e-16 * y; ++i) {
+        step = (std::abs(x) - std::erf(y)) * std::sqrt(pi) / 2 * std::exp(y * y);
+        y += step;
+    }
+    return std::copysign(y, x);
+}
+
 double LogarithmicIntegral(double x)
 {
     return x < 0 || x == 1 ? none : x == 0 ? 0 : std::expint(std::log(x));

@@ -1,4 +1,4 @@
-// Functions that integrals lead to, in decimal numbers. NaN where there is no real value.
+// Functions that integrals and equations lead to, in decimal numbers. NaN where there is no real value.
 #pragma once
 
 double SineIntegral(double x);
@@ -6,6 +6,7 @@ double CosineIntegral(double x);
 double FresnelSine(double x);
 double FresnelCosine(double x);
 double ImaginaryErrorFunction(double x);
+double InverseErrorFunction(double x);
 double LogarithmicIntegral(double x);
 double EllipticK(double m);
 double EllipticE(double m);
