@@ -627,12 +627,13 @@ static std::vector<ExprRef> argumentsFor(AlgebraFunction const* function, ExprOb
     return isAboutAll ? withSystem(std::move(arguments)) : arguments;
 }
 
-// The n of diff(sin(x), x, n).
+// The n of diff(sin(x), x, n), and of coefficient((1 + x)^5, x, n).
 static bool isOrder(ExprObject const* call, int part)
 {
     constexpr int firstLetter = 2;
-    return call->hasHead("D") && part > firstLetter && IsName(call->part(part)) &&
-           !ContainsLetter(call->part(1), call->part(part));
+    return part > firstLetter &&
+           (call->hasHead("Coefficient") || (call->hasHead("D") && IsName(call->part(part)) &&
+                                             !ContainsLetter(call->part(1), call->part(part))));
 }
 
 std::vector<ExprRef> LettersOfCall(ExprObject const* call)
