@@ -281,7 +281,7 @@ bool iterate(ExprObject const* range, double most, EvaluationData& data, std::fu
         bounds.push_back(valueOf(range->part(i), data));
     if (range->length() > 1 && !variable)
         return false;
-    if (variable && bounds.size() == 1 && AwaitsMatrices(bounds[0].get())) // {k, W.x}
+    if (variable && bounds.size() == 1) // {k, W.x}, {d, Divisors[28]}
         bounds[0] = WithListWorkedOut(bounds[0].get());
     if (variable && bounds.size() == 1 && bounds[0]->isList()) {
         iterateList(variable.get(), bounds[0].get(), body);
