@@ -858,13 +858,15 @@ ExprRef WithRanges(ExprRef call)
         std::ranges::find_if(given.begin() + 1, given.end(), &ExprObject::isRule, &ExprRef::get);
     const std::size_t count = std::size_t(options - given.begin() - 1);
     const bool isOneRange = ranged->isIterator && (count == 2 || count == 4);
+    const bool takesList = ranged->isIterator && count == 2; // sum(1/d, d, {1, 2, 4})
     const std::size_t size = isOneRange ? count : ranged->values + 1;
     if (count % size != 0)
         return call;
     std::vector<ExprRef> arguments = {given.front()};
     for (auto range = given.begin() + 1; range != options; range += std::ptrdiff_t(size)) {
         if (!IsName(range->get()) ||
-            std::ranges::any_of(range + 1, range + std::ptrdiff_t(size), &ExprObject::isList, &ExprRef::get))
+            (!takesList && std::ranges::any_of(range + 1, range + std::ptrdiff_t(size), &ExprObject::isList,
+                                               &ExprRef::get)))
             return call;
         arguments.push_back(MakeListExpr(std::span(range, size)));
     }
