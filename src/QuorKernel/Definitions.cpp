@@ -374,9 +374,10 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
         return nullptr;
     if (!wereOpen || values.wasShortened)
         formula = evaluatedAsWritten(written, letters);
-    if (!formula || (IsFunctionPattern(target) && formula->contains(target->head())))
+    const bool callsItself = value && IsFunctionPattern(target) && value->contains(target->head());
+    if (!formula || (!callsItself && IsFunctionPattern(target) && formula->contains(target->head())))
         return nullptr; // v(x) = v[x] /. % would call itself
-    return MakeWrittenForm(formula, letters, value);
+    return MakeWrittenForm(formula, letters, callsItself ? nullptr : value); // which may give a list
 }
 
 // What an equation, as the only solution of another one, says of a name or a function: x = solve(2 x = 4, x)
