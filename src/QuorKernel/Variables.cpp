@@ -3,10 +3,12 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Algebra.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -37,6 +39,14 @@ bool hasLists(WrittenForm const& form, std::vector<ExprRef> const& arguments)
     return form.isForListsIn(arguments) || form.isForListsIn(values);
 }
 
+// A remainder is a short number by a long formula, which would stand several times in that of the next call:
+// point(n) = sum(point(n - 1), p).
+ExprRef withRemainder(ExprRef const& value)
+{
+    return value->containsSymbolNamed("Mod") && !FindUnsetSymbol(value.get()) ? WithExactValues(value.get())
+                                                                              : value;
+}
+
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -52,7 +62,10 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
     if (!request->isSymbol() && stored.parameters > 0 && stored.parameters != request->length())
         return nullptr;
+    const bool callsItself = IsAmong(symbol, kernel.values.called);
     std::vector<ExprRef> arguments = ArgumentsOf(request);
+    if (callsItself)
+        std::ranges::transform(arguments, arguments.begin(), withRemainder);
     WrittenForm const* const written = stored.written.get();
     const bool hasLetters = !std::ranges::all_of(arguments, &ExprObject::isNumber, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
@@ -71,12 +84,12 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const ExprRef value = valueNow(symbol, (isAsWritten ? written->formula : function).get(), stored);
     if (request->isSymbol())
         return value;
-    const bool callsItself = IsAmong(symbol, kernel.values.called);
     OpenSymbols called(kernel.values.called);
     called.add(symbol);
     const auto work = [&] {
         try {
-            return Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
+            const ExprRef result = Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
+            return callsItself ? withRemainder(result) : result;
         } catch (ReturnSignal const& signal) {
             return signal.value;
         }
