@@ -379,15 +379,16 @@
           ((some (lambda (words) (search words text)) '("ivision by" "undefined" "domain of" "log(0)" "encountered")) (refuse "division"))
           (t (refuse "unsure")))))
 
-; What a result only shows, such as 2^3 3^2 5, is a plain value for all that is done with it.
+; What a result only shows, such as 2^3 3^2 5, also in lists, is a plain value for all that is done with it.
 (defun settled (value)
-  (cond ((is-call value 'factored) (product-of-all (mapcar (lambda (factor) (expt (car factor) (cadr factor))) (cdr value))))
+  (cond ((is-list value) (make-list-of (mapcar 'settled (cdr value))))
+        ((is-call value 'factored) (product-of-all (cdr value)))
         ((is-call value 'written) (sum-of-all (cdr value)))
         (t value)))
 
 ; What maxima has been answered meanwhile doesn't hold any more behind it.
 (defun apply-head (head arguments)
-  (let ((result (catch 'macsyma-quit (unwind-protect (list 'done (applied head (mapcar 'settled arguments))) (clearsign)))))
+  (let ((result (catch 'macsyma-quit (unwind-protect (list 'done (applied head (if (eq head '|List|) arguments (mapcar 'settled arguments)))) (clearsign)))))
     (if (and (consp result) (eq (car result) 'done)) (cadr result) (refuse-failure head))))
 
 (defun applied (head arguments)
@@ -459,8 +460,7 @@
                                (t (mapcar 'from-maxima (in-order-of-terms arguments))))))
     (mtimes (product-tree arguments))
     (mexpt (power-tree (car arguments) (cadr arguments)))
-    (factored (let ((factors (mapcar (lambda (factor) (if (eql (cadr factor) 1) (car factor) (cons '|Power| factor))) arguments)))
-                (if (cdr factors) (cons '|Times| factors) (car factors))))
+    (factored (if (cdr arguments) (cons '|Times| (mapcar 'from-maxima arguments)) (from-maxima (car arguments))))
     (root `(|Power| ,(car arguments) ,(fraction-tree (numerator (cadr arguments)) (denominator (cadr arguments)))))
     (written (cons '|Plus| (mapcar 'from-maxima arguments)))
     (rat (fraction-tree (car arguments) (cadr arguments)))

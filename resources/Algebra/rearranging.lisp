@@ -337,7 +337,7 @@
 (defun factored-number (n)
   (let ((factors (mapcar 'cdr (cdr ($ifactors (abs n))))))
     (if (and (null (cdr factors)) (eql (cadar factors) 1)) n
-        (cons '(factored) (append (when (< n 0) '((-1 1))) factors)))))
+        (cons '(factored) (append (when (< n 0) '(-1)) (mapcar (lambda (factor) (if (eql (cadr factor) 1) (car factor) (cons '(mexpt) factor))) factors))))))
 ; Maxima's ways make -ln(x) of ln(1/x), and x of arcsin(sin(x)).
 (defun rewritten (way x) (let ((other (funcall way x))) (if (eq (compare-values x other) 'no) x other)))
 (define |Together| (x) (rewritten (lambda (x) ($factor ($ratsimp x))) x))
