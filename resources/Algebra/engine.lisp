@@ -370,7 +370,8 @@
 ; Functions of a number or a formula work on the entries of lists.
 (defvar *of-entries* '(%sin %cos %tan %cot %sec %csc %asin %acos %atan %sinh %cosh %tanh %log mabs mfactorial $floor
                        $ceiling %round %gamma %erf |Sqrt| |Limit| |Series| |Normal| |InverseLaplaceTransform| |Numerator|
-                       |Denominator| |Exponent| |CoefficientList| |PolynomialQuotient| |PolynomialRemainder|))
+                       |Denominator| |Exponent| |CoefficientList| |PolynomialQuotient| |PolynomialRemainder| |Factor| |PrimeQ|
+                       |NextPrime| |Prime| |Divisors| |FactorInteger| |Fibonacci|))
 
 ; Why maxima has given up: nearly always a division by zero.
 (defun refuse-failure (head)

@@ -365,7 +365,7 @@ TEST(Results, AreSolutionsAsBooksHaveThem)
           std::pair("diff(x^(1/3), x)", "1/(3*x^(2/3))"), std::pair("0.5 - x", "0.5 - x"),
           std::pair("solve(0.4 x + 0.7 y = 1.1, x)[[1, 2]]", "2.75 - 1.75*y"),
           std::pair("expand(1.23456789 (x + 0.1))", "1.23456789*x + 0.123456789"),
-          std::pair("norm({cos(t), sin(t), 1})", "Sqrt[2]"),
+          std::pair("norm({cos(t), sin(t), 1})", "Sqrt[2]"), std::pair("factor({12, 5})", "{2^2*3, 5}"),
           std::pair("inverse({{cos(t), sin(t)}, {-sin(t), cos(t)}})[[1, 1]]", "Cos[t]"),
           std::pair("diff(piecewise({{x^2, x < 0}, {x, x >= 0}}), x) /. x -> 0", "Indeterminate")}) {
         const Answer answer = student.answerTo("ToString(" + std::string(input) + ")");
