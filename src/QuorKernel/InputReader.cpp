@@ -309,6 +309,11 @@ ExprRef productOf(std::vector<ExprRef> factors)
     return factors.size() == 1 ? factors.front() : MakeFunctionExpr(Symbol::Times, std::span(factors));
 }
 
+ExprRef functionOfSlot(ExprRef value)
+{
+    return MakeFunctionExpr(Symbol::Function, std::move(value));
+}
+
 // Puts the operands in their places, and symbols into their contexts.
 class InputExpression
 {
@@ -353,6 +358,10 @@ public:
                                     MakeFunctionExpr(Symbol::Equal, call->part(1, 2), call->part(2)));
         else if (call->isCallOf("ReplaceAll", 2))
             call = MakeFunctionExpr("ReplaceAll", call->part(1), assigningNothing(call->part(2)));
+        else if (call->isCallOf(Symbol::Set, 2) && call->part(2)->isCallOf(Symbol::Function, 1) &&
+                 call->part(1)->contains(BuiltinSymbol(Symbol::Slot))) // Mod[#, 3] = 2 &
+            call = functionOfSlot(
+                AsCondition(MakeFunctionExpr(Symbol::Set, call->part(1), call->part(2, 1)).get()));
         return WithRanges(std::move(call));
     }
 
@@ -1249,11 +1258,6 @@ ExprRef readGrid(ExprObject const* rows)
         lists.push_back(MakeListExpr(std::span(cells)));
     }
     return MakeListExpr(std::span(lists));
-}
-
-ExprRef functionOfSlot(ExprRef value)
-{
-    return MakeFunctionExpr(Symbol::Function, std::move(value));
 }
 
 // The base of a logarithm, or an index.
