@@ -65,7 +65,7 @@ std::vector<ExprRef> parametersIn(ExprObject const* target)
     return parameters;
 }
 
-// Its own parameters alone stand in the body of a function that is written with # and &.
+// Whether it stands in one that is written with # and &, whose own # means something else.
 bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
 {
     if (!body->isCall())
@@ -115,20 +115,23 @@ ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* 
                         [&](ExprObject const* part) { return withEntriesOf(parameters, part, formula); });
 }
 
-// Of f[x_, y_], with what the body says of x and y said of the arguments. Null where that can't be.
+// Of f[x_, y_], with what the body says of x and y said of the arguments.
 ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
     const std::vector<ExprRef> names = parametersIn(target);
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
     const ExprRef body = WithOwnLetters(withPlacesOfDerivatives(names, formula.get()), names);
-    std::vector<ExprRef> slots;
+    std::vector<ExprRef> slots, values;
     for (ExprRef const& name : names) {
         slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(slots.size()) + 1)));
-        if (isInInnerFunction(name, body.get()))
-            return nullptr;
+        values.push_back(MakeFunctionExpr(Symbol::Set, name, slots.back()));
     }
+    const ExprRef whole = withEntriesOf(names, body.get(), body.get());
+    const bool isWithin = std::ranges::any_of(
+        names, [&body](ExprRef const& name) { return isInInnerFunction(name, body.get()); });
     return MakeFunctionExpr(Symbol::Function,
-                            ReplaceLetters(withEntriesOf(names, body.get(), body.get()), names, slots));
+                            isWithin ? MakeFunctionExpr("With", MakeListExpr(std::span(values)), whole)
+                                     : ReplaceLetters(whole, names, slots));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
@@ -177,18 +180,16 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
-        const ExprRef function = functionOf(target, ExprRef(value));
         std::shared_ptr<WrittenForm> form;
-        if (const ExprRef formula = written ? functionOf(target, written->formula) : nullptr) {
+        if (written) {
             form = std::make_shared<WrittenForm>(*written);
-            form->formula = formula;
+            form->formula = functionOf(target, form->formula);
             form->divisors = form->divisors ? functionOf(target, form->divisors) : nullptr;
         }
-        if (function)
-            Kernel::running().values.set(
-                target->head(),
-                {.expression = function, .parameters = target->length(), .written = std::move(form)});
-        return bool(function);
+        Kernel::running().values.set(target->head(), {.expression = functionOf(target, ExprRef(value)),
+                                                      .parameters = target->length(),
+                                                      .written = std::move(form)});
+        return true;
     }
     const bool isRow = target->isList() && target->length() > 1 && value->isListOf(1);
     if (isRow) // {x, y} = {x, y} /. {{x == 3, y == 2}}
@@ -232,9 +233,6 @@ ExprRef refuseTarget(ExprObject const* target)
     else if (target->isCallOf(Symbol::Part))
         kernel.report("Set", "part",
                       Told("{1} does not exist, so it can't be given a value.", {FormulaAsTyped(target)}));
-    else if (IsFunctionPattern(target))
-        kernel.report("Set", "inner",
-                      Told("What is given to a function can't stand within another one with # and &."));
     return nullptr;
 }
 
