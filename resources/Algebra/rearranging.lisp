@@ -226,7 +226,9 @@
 (define |Mod| (a b)
   (when (eql b 0) (refuse "division"))
   (when (and (is-call a 'rat) (integerp b) (/= (abs b) 1) (= (cl:gcd (caddr a) b) 1)) (note "inverse" (list '|PowerMod| (caddr a) -1 b)))
-  (if (and (is-rational a) (is-rational b)) (number-of (mod (fraction-from a) (fraction-from b))) (call-of '$mod a b)))
+  (cond ((and (is-rational a) (is-rational b)) (number-of (mod (fraction-from a) (fraction-from b))))
+        ((and (is-call a 'mexpt) (every 'integerp (cons b (cdr a)))) ($power_mod (cadr a) (caddr a) b)) ; of millions of digits
+        (t (call-of '$mod a b))))
 (setf (get '$mod 'head) '|Mod|)
 (define |Quotient| (a b) (call-of '$floor (divided a b)))
 (define |Beta| (a b)
