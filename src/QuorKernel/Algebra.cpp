@@ -1026,6 +1026,15 @@ bool LooksAtParts(ExprObject const* formula)
                                [formula](char const* name) { return formula->containsSymbolNamed(name); });
 }
 
+ExprRef WithWholePartsWorkedOut(ExprRef const& value)
+{
+    constexpr char const* functions[] = {"Ceiling", "Floor", "Mod", "Quotient", "Round"};
+    const auto isIn = [&value](char const* name) { return value->containsSymbolNamed(name); };
+    const bool isWorkedOut =
+        Kernel::running().keepsExact && std::ranges::any_of(functions, isIn) && !FindUnsetSymbol(value.get());
+    return isWorkedOut ? WithExactValues(value.get()) : value;
+}
+
 ExprRef WithValuesForAllNumbers(ExprObject const* value)
 {
     // v/norm(v) of known numbers is a list as any other.
@@ -1072,6 +1081,7 @@ ExprRef WithDecimals(ExprObject const* value)
         return EvaluateConstants(value);
     if (!value->isCall())
         return value;
+    const ExprRef exact = WithWholePartsWorkedOut(ExprRef(value));
     const Temporarily inDecimals(Kernel::running().keepsExact, false);
-    return Evaluate(EvaluateConstants(value).get());
+    return Evaluate(EvaluateConstants(exact.get()).get());
 }

@@ -8,7 +8,6 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
-#include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -39,14 +38,6 @@ bool hasLists(WrittenForm const& form, std::vector<ExprRef> const& arguments)
     return form.isForListsIn(arguments) || form.isForListsIn(values);
 }
 
-// A remainder is a short number by a long formula, which would stand several times in that of the next call:
-// point(n) = sum(point(n - 1), p).
-ExprRef withRemainder(ExprRef const& value)
-{
-    return value->containsSymbolNamed("Mod") && !FindUnsetSymbol(value.get()) ? WithExactValues(value.get())
-                                                                              : value;
-}
-
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -65,7 +56,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const bool callsItself = IsAmong(symbol, kernel.values.called);
     std::vector<ExprRef> arguments = ArgumentsOf(request);
     if (callsItself)
-        std::ranges::transform(arguments, arguments.begin(), withRemainder);
+        std::ranges::transform(arguments, arguments.begin(), WithWholePartsWorkedOut);
     WrittenForm const* const written = stored.written.get();
     const bool hasLetters = !std::ranges::all_of(arguments, &ExprObject::isNumber, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
@@ -89,7 +80,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const auto work = [&] {
         try {
             const ExprRef result = Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
-            return callsItself ? withRemainder(result) : result;
+            return callsItself ? WithWholePartsWorkedOut(result) : result;
         } catch (ReturnSignal const& signal) {
             return signal.value;
         }
