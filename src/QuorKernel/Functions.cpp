@@ -65,10 +65,15 @@ ExprRef heldAnswer(ExprObject const* call, EvaluationData& data)
 ExprRef answer(ExprObject const* call, EvaluationData& data)
 {
     Registered const& called = calledFunction(call);
-    const bool isExact = !called.isOfAlgebra && Kernel::running().keepsExact;
-    ExprRef value = isExact ? exactAnswer(call, data) : called.function(call, data);
-    for (int i = 1; value && !called.isOfAlgebra && i <= call->length(); ++i)
-        if (ExprObject const* const given = call->part(i);
+    if (called.isOfAlgebra)
+        return called.function(call, data);
+    const bool isExact = Kernel::running().keepsExact;
+    const auto workedOut = [](ExprObject const* part) { return WithFormulasWorkedOut(part); };
+    const ExprRef known =
+        isExact ? ExprRef(call) : ExprMapParts(call, workedOut); // Length[Divisors[6]] in a plot
+    const ExprRef value = isExact ? exactAnswer(call, data) : called.function(known.get(), data);
+    for (int i = 1; value && i <= call->length(); ++i)
+        if (ExprObject const* const given = known->part(i);
             !given->isAtom() && !given->isList() && !given->isRule() && !value->contains(given))
             Kernel::running().remarkOn(given);
     return value;

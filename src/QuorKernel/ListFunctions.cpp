@@ -303,7 +303,7 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     const auto rest = std::ranges::remove_if(
         values.begin() + HeadingCount(call->part(1)), values.end(), [&](ExprRef const& value) {
             const ExprRef decision =
-                WithExactValues(Evaluate(MakeFunctionExpr(call->part(2), value).get()).get());
+                WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(call->part(2), value).get()));
             const bool isWanted = decision == Symbol::True;
             const bool isOpen = !isWanted && decision != Symbol::False;
             if (isOpen && isOfNumbers(value))
