@@ -393,8 +393,10 @@
                  (let* ((highest (whole ($hipow ($expand x) h))) (whole (sum-of-powers (terms-up-to highest x h) h)))
                    (make-list-of (loop for power from 0 to highest collect ($ratcoef whole h power)))))
                x variable))
-(define |PolynomialQuotient| (a b variable) (plain (cadr ($divide a b variable))))
-(define |PolynomialRemainder| (a b variable) (plain (caddr ($divide a b variable))))
+; Nothing remains of a constant: maxima takes 5 and 3 for whole numbers.
+(defun parts-of-quotient (a b variable) (if (freeof variable b) (list (divided a b) 0) (mapcar 'plain (cdr ($divide a b variable)))))
+(define |PolynomialQuotient| (a b variable) (car (parts-of-quotient a b variable)))
+(define |PolynomialRemainder| (a b variable) (cadr (parts-of-quotient a b variable)))
 (define |PolynomialGCD| (&rest polynomials) (reduce '$gcd polynomials))
 
 ; Assumptions -> a > 0 holds for one calculation.
