@@ -1014,8 +1014,11 @@ ExprRef WithExactValues(ExprObject const* value)
         const ExprRef exact = kernel.algebra.valueOf(value);
         if (!exact)
             throw NoValueSignal();
-        const bool mayBeKnownNow = exact->hasHead("Equal") || exact->hasHead("Unequal");
-        return mayBeKnownNow ? ValueOfAnswer(exact.get()) : exact;
+        if (!exact->hasHead("Equal") && !exact->hasHead("Unequal"))
+            return exact;
+        // Now both sides may be the same, whatever value n has outside of f(n) = (n^2 == 0).
+        const OpenSymbols open(kernel.values.open, LettersIn(exact.get()));
+        return ValueOfAnswer(exact.get());
     }
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
     if (IsHeldHead(value->head()) || isPrimitive)

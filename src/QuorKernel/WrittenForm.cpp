@@ -70,15 +70,22 @@ bool holdsSignForVectors(ExprObject const* formula)
 
 }
 
-std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
+std::vector<ExprRef> LettersIn(ExprObject const* formula)
 {
     if (ExprRef letter = VariableNamed(formula))
-        return FindUnsetSymbol(formula) ? std::vector{std::move(letter)} : std::vector<ExprRef>();
+        return {std::move(letter)};
     std::vector<ExprRef> letters;
     for (ExprRef const& part : formula->isCall() ? ArgumentsOf(formula) : std::vector<ExprRef>())
-        for (ExprRef& letter : UnsetLetters(part.get()))
+        for (ExprRef& letter : LettersIn(part.get()))
             if (!IsAmong(letter, letters))
                 letters.push_back(std::move(letter));
+    return letters;
+}
+
+std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
+{
+    std::vector<ExprRef> letters = LettersIn(formula);
+    std::erase_if(letters, [](ExprRef const& letter) { return !FindUnsetSymbol(letter.get()); });
     return letters;
 }
 

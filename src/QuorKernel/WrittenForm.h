@@ -28,7 +28,8 @@ struct WrittenForm
     bool hasOtherValueFor(std::span<ExprRef const> given) const;
 };
 
-// The letters in it that have no value.
+std::vector<ExprRef> LettersIn(ExprObject const* formula);
+// Those that have no value.
 std::vector<ExprRef> UnsetLetters(ExprObject const* formula);
 // Of what is written about these letters, and of the value that it has for numbers: null for one that may not
 // hold for some. No form where the value is all.

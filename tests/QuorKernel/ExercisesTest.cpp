@@ -375,7 +375,7 @@ TEST(Results, AreSolutionsAsBooksHaveThem)
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }
 
-TEST(Results, HaveNoSquaresInRootsOfNumbers)
+TEST(Results, AreShownAsInBooks)
 {
     ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
     Student student;
@@ -383,7 +383,8 @@ TEST(Results, HaveNoSquaresInRootsOfNumbers)
          {std::pair("sqrt(6) sqrt(3)", R"(List["3", " ", SqrtBox["2"]])"),
           std::pair("4 sqrt(6) a^(3/2)/9 /. a -> 3", R"(List["4", " ", SqrtBox["2"]])"),
           std::pair("sqrt(2) sqrt(pi)/sqrt(2 pi)", R"("1")"),
-          std::pair("arccos(sqrt(2)/3 + sqrt(2)/6)", R"(FractionBox["\:03C0", "4"])")}) {
+          std::pair("arccos(sqrt(2)/3 + sqrt(2)/6)", R"(FractionBox["\:03C0", "4"])"),
+          std::pair("tide = 3; ebb(tide) = (tide^2 == 0)", R"(SuperscriptBox["tide", "2"], "=", "0")")}) {
         const Answer answer = student.answerTo(input);
         const std::string shown = answer.boxes ? answer.boxes->debugPrint() : answer.messages;
         EXPECT_NE(shown.find(result), shown.npos) << input << '\n' << shown;
