@@ -87,7 +87,7 @@ bool LooksAtParts(ExprObject const* formula);
 // The value with all that is exact in it worked out; the value itself where nothing is.
 ExprRef WithExactValues(ExprObject const* value);
 // The same for whole parts and remainders alone. They hang on the last digit, which decimals lose:
-// ceiling(10 (1/10 + 1/5)) is 3. And they are short numbers by formulas that may be long.
+// ceiling(10 (1/10 + 1/5)) is 3.
 ExprRef WithWholePartsWorkedOut(ExprRef const& value);
 // The same for what a name will stand for. The algebra takes letters for real numbers, to which |z|² is z²:
 // such formulas stay, so that they hold for complex numbers, too.

@@ -2,6 +2,7 @@
 
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
 #include "QuorKernel/IndexedLetters.h"
 
 #include <algorithm>
@@ -10,12 +11,17 @@
 
 namespace {
 
-bool isData(ExprObject const* expression)
+bool isNumberOrText(ExprObject const* expression)
+{
+    return expression->isAtom() && !expression->isSymbol();
+}
+
+bool isAllOf(ExprObject const* expression, bool (*isOne)(ExprObject const*))
 {
     if (!expression->isList())
-        return expression->isAtom() && !expression->isSymbol();
+        return isOne(expression);
     for (int i = 1; i <= expression->length() && !expression->isPackedArray(); ++i)
-        if (!isData(expression->part(i)))
+        if (!isAllOf(expression->part(i), isOne))
             return false;
     return true;
 }
@@ -25,6 +31,15 @@ bool isData(ExprObject const* expression)
 bool SymbolValues::Value::isFunction() const
 {
     return expression && (parameters > 0 || expression->isCallOf(Symbol::Function));
+}
+
+bool IsFraction(ExprObject const* value)
+{
+    if (value->isCallOf(Symbol::Power, 2))
+        return IsFraction(value->part(1)) && value->part(2)->isMachineInteger();
+    const bool isOfParts = value->isCallOf(Symbol::Plus) || value->isCallOf(Symbol::Times);
+    return value->isNumber() ||
+           (isOfParts && std::ranges::all_of(ArgumentsOf(value), IsFraction, &ExprRef::get));
 }
 
 SymbolValues::Value SymbolValues::read(ExprObject const* symbol)
@@ -51,7 +66,7 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
     if (value.isLocal && value.since == 0)
         value.since = ++localsSet;
     const bool isChange = former.expression != value.expression && !IsAmong(symbol, untracked);
-    value.isData = value.expression && isData(value.expression.get());
+    value.isData = value.expression && isAllOf(value.expression.get(), isNumberOrText);
     if (value.expression)
         values.putOrReplace(symbol, std::move(value));
     else
@@ -73,7 +88,8 @@ ExprRef SymbolValues::valueOfCall(ExprObject const* call, bool isExact, std::fun
         oldestRead = std::min(oldestRead, readBefore);
         throw;
     }
-    if (oldestRead > before && ::isData(value.get())) // it goes by no variable of a loop around it
+    const bool goesByLoop = oldestRead <= before; // by a variable of one around it
+    if (!goesByLoop && (isAllOf(value.get(), isNumberOrText) || isAllOf(value.get(), IsFraction)))
         knownCalls.putOrReplace(call, {value, isExact});
     oldestRead = std::min(oldestRead, readBefore);
     return value;

@@ -19,6 +19,9 @@ protected:
     ~SymbolWatcher() = default;
 };
 
+// Numbers without letters, roots and functions.
+bool IsFraction(ExprObject const* value);
+
 class SymbolValues
 {
 public:

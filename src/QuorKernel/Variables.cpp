@@ -38,6 +38,13 @@ bool hasLists(WrittenForm const& form, std::vector<ExprRef> const& arguments)
     return form.isForListsIn(arguments) || form.isForListsIn(values);
 }
 
+// From call to call of a function that calls itself, formulas of short numbers would grow: the 200th number of
+// Fibonacci is a sum of as many ones.
+ExprRef withShortNumbers(ExprRef const& value)
+{
+    return IsFraction(value.get()) ? WithExactValues(value.get()) : WithWholePartsWorkedOut(value);
+}
+
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -56,9 +63,9 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const bool callsItself = IsAmong(symbol, kernel.values.called);
     std::vector<ExprRef> arguments = ArgumentsOf(request);
     if (callsItself)
-        std::ranges::transform(arguments, arguments.begin(), WithWholePartsWorkedOut);
+        std::ranges::transform(arguments, arguments.begin(), withShortNumbers);
     WrittenForm const* const written = stored.written.get();
-    const bool hasLetters = !std::ranges::all_of(arguments, &ExprObject::isNumber, &ExprRef::get);
+    const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
     const ExprRef innerLetter = written      ? written->innerLetterIn(arguments)
                                 : hasLetters ? LetterGivenAgain(function.get(), arguments)
@@ -80,7 +87,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const auto work = [&] {
         try {
             const ExprRef result = Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
-            return callsItself ? WithWholePartsWorkedOut(result) : result;
+            return callsItself ? withShortNumbers(result) : result;
         } catch (ReturnSignal const& signal) {
             return signal.value;
         }
