@@ -66,7 +66,11 @@ ExprRef IndexedLetters::toSymbols(ExprObject const* expression)
 {
     std::vector<ExprRef> counters;
     addCounters(expression, counters);
-    return replaced(expression, counters);
+    if (isFunctionC()) { // C(2) is its value, and C[2] in an answer a constant
+        names.push_back(MakeSymbolExpr("C"));
+        symbols.push_back(MakeSymbolExpr("C`"));
+    }
+    return ExprReplaceAll(replaced(expression, counters), names, symbols);
 }
 
 ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprRef> const& counters)
