@@ -62,15 +62,29 @@ ExprRef withLettersForConstants(ExprObject const* expression)
 
 }
 
-ExprRef IndexedLetters::toSymbols(ExprObject const* expression)
+// c₁ is how C[1] shows: where that stands, it is meant.
+ExprRef WithConstantsOf(ExprObject const* solution, ExprObject const* expression)
 {
+    if (!expression->isCall())
+        return expression;
+    if (expression->isCallOf("Subscript", 2) && expression->part(1) == MakeSymbolExpr("c"))
+        if (ExprRef constant = MakeFunctionExpr("C", expression->part(2));
+            IsConstantOfSolution(constant.get()) && solution->contains(constant.get()))
+            return constant;
+    return ExprMapParts(expression,
+                        [solution](ExprObject const* part) { return WithConstantsOf(solution, part); });
+}
+
+ExprRef IndexedLetters::toSymbols(ExprObject const* question)
+{
+    const ExprRef expression = WithConstantsOf(question, question);
     std::vector<ExprRef> counters;
-    addCounters(expression, counters);
+    addCounters(expression.get(), counters);
     if (isFunctionC()) { // C(2) is its value, and C[2] in an answer a constant
         names.push_back(MakeSymbolExpr("C"));
         symbols.push_back(MakeSymbolExpr("C`"));
     }
-    return ExprReplaceAll(replaced(expression, counters), names, symbols);
+    return ExprReplaceAll(replaced(expression.get(), counters), names, symbols);
 }
 
 ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprRef> const& counters)
