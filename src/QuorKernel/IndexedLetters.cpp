@@ -50,14 +50,15 @@ bool isFunctionC()
     return Kernel::running().values.get(MakeSymbolExpr("C").get()).isFunction();
 }
 
-// c_1 for C[1].
+// c_1 for C[1], unless that has a value.
 ExprRef withLettersForConstants(ExprObject const* expression)
 {
     if (!expression->isCall())
         return expression;
-    if (isNumberedC(expression))
-        return MakeFunctionExpr("Subscript", MakeSymbolExpr("c"), expression->part(1));
-    return ExprMapParts(expression, withLettersForConstants);
+    if (!isNumberedC(expression))
+        return ExprMapParts(expression, withLettersForConstants);
+    const ExprRef name = MakeFunctionExpr("Subscript", MakeSymbolExpr("c"), expression->part(1));
+    return Evaluate(name.get()) == name ? name : ExprReplacePart(name, 1, MakeSymbolExpr("constant"));
 }
 
 }
