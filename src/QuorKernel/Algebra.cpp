@@ -834,7 +834,11 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
         : function.isFunction()
             ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
             : LettersOfCall(call);
-    return IsAmong(letter, letters);
+    // The n of a sum in its formula is another one.
+    const ExprRef formula = function.written ? function.written->formula : nullptr;
+    const bool isBound = formula && ContainsLetter(formula.get(), letter.get()) &&
+                         !ContainsLetter(WithOwnLetters(formula, {&letter, 1}).get(), letter.get());
+    return !isBound && IsAmong(letter, letters);
 }
 
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
