@@ -734,7 +734,7 @@
 (defun is-beyond-doubles (value) (let ((bits (size-in-bits value))) (and bits (/= bits bits-of-zero) (> (abs bits) 1000))))
 (defun holds-double (e) (or (floatp e) (and (consp e) (some 'holds-double (cdr e)))))
 (defun sure-decimals (expression wanted)
-  (let ((former nil) (most-digits (+ 1000 (* 2 wanted))))
+  (let ((former nil) (most-digits (+ (if (is-special expression) 100 1000) (* 2 wanted))))
     (loop for digits = (+ wanted 15) then (* 2 digits)
           do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) (as-bigfloat expression)))))
                (cond ((is-rational expression) (return value))

@@ -352,7 +352,14 @@
                 (setq is-possible t))
               (when (consp now) (setq former now begin end))))))
       :size 'small-or-large :times 12)
-    is-possible))
+    (or is-possible (at-points letters 1 (lambda () (when (holds-between-breaks letters facts unknowns solution) (setq is-possible t)))) is-possible)))
+; 12 (y - 20)/(80 - y), the dose for an effect y, is positive from 20 to 80 alone.
+(defun holds-between-breaks (letters facts unknowns solution &aux (sides (put-letters unknowns solution (mapcar 'difference-of facts))))
+  (dolist (letter letters)
+    (let ((places (append (breaks-of (make-list-of sides) letter *far-places*) (mapcan (lambda (side) (real-zeros side letter *far-places*)) sides))))
+      (loop for (a b) on (sort places '<) while b
+            do (with-value (letter (/ (+ a b) 2))
+                 (when (and (every 'holds *assumptions*) (null (facts-against facts unknowns solution))) (return-from holds-between-breaks t)))))))
 (defun holds-between (begin end against facts)
   (when (every (lambda (a b) (> (* a b) 0)) begin end)
     (loop repeat 60

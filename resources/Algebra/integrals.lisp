@@ -467,9 +467,10 @@
         (look letters)))))
 
 ; What is found for positive letters often holds for all; only otherwise somebody is asked.
-(defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)) (factor (constant-factor f x)))
-  (if (other-letters x (divided f factor) from to) (integral-for-letters (with-cosine-for-sine f x from to) x from to)
-      (times factor (integral-of-numbers (divided f factor) x from to)))) ; |a| |cos(t)|
+(defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)) (factor (constant-factor f x)) (rest (divided f factor)))
+  (if (other-letters x rest from to)
+      (let ((value (integral-for-letters (with-cosine-for-sine rest x from to) x from to))) (if (eql factor 1) value (simplest (times factor value))))
+      (times factor (integral-of-numbers rest x from to)))) ; |a| |cos(t)|
 (defun integral-for-letters (f x from to &aux (only-positive (eq *is-generic* t)))
   (multiple-value-bind (value is-for-all) (let ((*is-generic* t)) (integral-that-agrees f x from to only-positive))
     (unless (or is-for-all *is-generic*)

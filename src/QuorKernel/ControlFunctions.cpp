@@ -140,11 +140,56 @@ ExprRef withValuesOfLetters(ExprObject const* part, EvaluationData& data)
     return ExprMapParts(part, [&data](ExprObject const* inner) { return withValuesOfLetters(inner, data); });
 }
 
+// The list whose entries a condition compares with a number, as {1, 3} > 2 does. In A² = {{4, 1}, {1, 9}}
+// there are two.
+ExprRef listCompared(ExprRef const& condition)
+{
+    constexpr Symbol comparisons[] = {Symbol::Less,         Symbol::LessEqual, Symbol::Greater,
+                                      Symbol::GreaterEqual, Symbol::Equal,     Symbol::Unequal};
+    if (!condition->isCall() || condition->isList())
+        return nullptr;
+    const std::vector<ExprRef> parts = ArgumentsOf(condition.get());
+    const bool compares = std::ranges::any_of(
+        comparisons, [&condition](Symbol comparison) { return condition->isCallOf(comparison); });
+    const auto holdsList = [](ExprRef const& part) {
+        return part->isList() || part->contains(BuiltinSymbol(Symbol::List));
+    };
+    const bool hasOne = compares && std::ranges::count_if(parts, holdsList) == 1;
+    for (ExprRef const& part : parts)
+        if (ExprRef list = hasOne && part->isList() ? part : listCompared(part))
+            return list;
+    return nullptr;
+}
+
+// The entry for the list and for names of it.
+ExprRef withEntry(ExprObject const* part, ExprRef const& list, ExprRef const& entry)
+{
+    if (part == list || (part->isSymbol() && Kernel::running().values.get(part).expression == list))
+        return entry;
+    return ExprMapParts(part, [&](ExprObject const* inner) { return withEntry(inner, list, entry); });
+}
+
+// Each entry has its own case. Null where these have no list.
+ExprRef casesOfEntries(ExprObject const* call, ExprRef const& condition, EvaluationData& data)
+{
+    const ExprRef list = listCompared(condition);
+    std::vector<ExprRef> cases;
+    for (ExprRef const& entry : list ? ArgumentsOf(list.get()) : std::vector<ExprRef>()) {
+        const ExprRef own = withEntry(call, list, entry);
+        if (own == call)
+            return nullptr;
+        cases.push_back(valueOf(own.get(), data));
+    }
+    return list ? MakeListExpr(std::span(cases)) : nullptr;
+}
+
 ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || call->length() > 4)
         return nullptr;
     ExprRef condition = valueOf(AsCondition(call->part(1)).get(), data);
+    if (ExprRef cases = casesOfEntries(call, condition, data))
+        return cases;
     const bool isDecided = condition == Symbol::True || condition == Symbol::False;
     if (!isDecided && !hasOpenSlot(condition))
         condition = WithAssumptions(WithExactValues(condition.get())); // of products of matrices, for example
@@ -180,7 +225,10 @@ ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
         return open.empty() ? valueOf(part, data) : valueOfOpenCase(part, data);
     };
     for (ExprRef const& piece : ArgumentsOf(pieces.get())) {
-        const ExprRef condition = WithAssumptions(valueOf(AsCondition(piece->part(2)).get(), data));
+        const ExprRef compared = valueOf(AsCondition(piece->part(2)).get(), data);
+        if (ExprRef cases = casesOfEntries(call, compared, data))
+            return cases;
+        const ExprRef condition = WithAssumptions(compared);
         if (condition == Symbol::True) {
             otherwise = valueOfRest(piece->part(1));
             break;

@@ -360,7 +360,7 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
         letters = parametersIn(target);
     else if (Kernel::running().isStatement(call) && IsName(target) &&
              MakeWrittenForm(written, UnsetLetters(written), value))
-        letters = UnsetLetters(value.get()); // a loop would add one form to the other
+        letters = UnsetLetters(written); // a loop would add one form to the other
     SymbolValues& values = Kernel::running().values;
     const auto hasValue = [&values](ExprRef const& letter) {
         return bool(values.get(letter.get()).expression);

@@ -50,23 +50,42 @@ bool isFunctionC()
     return Kernel::running().values.get(MakeSymbolExpr("C").get()).isFunction();
 }
 
-// c_1 for C[1].
+// c_1 for C[1], unless that has a value.
 ExprRef withLettersForConstants(ExprObject const* expression)
 {
     if (!expression->isCall())
         return expression;
-    if (isNumberedC(expression))
-        return MakeFunctionExpr("Subscript", MakeSymbolExpr("c"), expression->part(1));
-    return ExprMapParts(expression, withLettersForConstants);
+    if (!isNumberedC(expression))
+        return ExprMapParts(expression, withLettersForConstants);
+    const ExprRef name = MakeFunctionExpr("Subscript", MakeSymbolExpr("c"), expression->part(1));
+    return Evaluate(name.get()) == name ? name : ExprReplacePart(name, 1, MakeSymbolExpr("constant"));
 }
 
 }
 
-ExprRef IndexedLetters::toSymbols(ExprObject const* expression)
+// c₁ is how C[1] shows: where that stands, it is meant.
+ExprRef WithConstantsOf(ExprObject const* solution, ExprObject const* expression)
 {
+    if (!expression->isCall())
+        return expression;
+    if (expression->isCallOf("Subscript", 2) && expression->part(1) == MakeSymbolExpr("c"))
+        if (ExprRef constant = MakeFunctionExpr("C", expression->part(2));
+            IsConstantOfSolution(constant.get()) && solution->contains(constant.get()))
+            return constant;
+    return ExprMapParts(expression,
+                        [solution](ExprObject const* part) { return WithConstantsOf(solution, part); });
+}
+
+ExprRef IndexedLetters::toSymbols(ExprObject const* question)
+{
+    const ExprRef expression = WithConstantsOf(question, question);
     std::vector<ExprRef> counters;
-    addCounters(expression, counters);
-    return replaced(expression, counters);
+    addCounters(expression.get(), counters);
+    if (isFunctionC()) { // C(2) is its value, and C[2] in an answer a constant
+        names.push_back(MakeSymbolExpr("C"));
+        symbols.push_back(MakeSymbolExpr("C`"));
+    }
+    return ExprReplaceAll(replaced(expression.get(), counters), names, symbols);
 }
 
 ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprRef> const& counters)

@@ -32,6 +32,8 @@ bool IsName(ExprObject const* expression);
 ExprRef WithEachIndex(ExprObject const* indexed);
 // Of a constant in a solution: C[1], which shows as c₁, whatever value C has, but for a function.
 bool IsConstantOfSolution(ExprObject const* expression);
+// The expression with C[1] for c₁ where the solution has that constant.
+ExprRef WithConstantsOf(ExprObject const* solution, ExprObject const* expression);
 // How a name is typed: f_1, or f alone.
 std::string NameAsTyped(ExprObject const* name);
 // Its input form, with all names as they are typed.

@@ -442,7 +442,7 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
     std::vector<ExprRef> letters, values;
     for (ExprRef const& rule : rules) {
         refuseForNumber(rule.get());
-        letters.emplace_back(rule->part(1));
+        letters.push_back(WithConstantsOf(expression, rule->part(1)));
         values.emplace_back(rule->part(2));
     }
     WaitForLetters(expression, letters);

@@ -60,7 +60,8 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
     Kernel& kernel = Kernel::running();
     if (kernel.dynamics.current())
         return false;
-    std::optional<Remark> remark = RemarkOn(value.get());
+    const bool isComplex = value->containsSymbolNamed("I");
+    std::optional<Remark> remark = isComplex ? std::nullopt : RemarkOn(value.get());
     if (!remark) {
         ExprObject const* const unset = FindUnsetSymbol(value.get());
         remark = Remark{"empty",
@@ -130,7 +131,10 @@ ExprRef workedOut(ExprObject const* function, std::span<PlottedRange const> rang
     for (PlottedRange const& range : ranges)
         open.add(range.variable.get());
     const Temporarily exact(kernel.keepsExact, true);
-    return asOne(functionsIn(WithExactValues(Evaluate(function).get()).get(), ranges));
+    ExprRef value = WithExactValues(Evaluate(function).get());
+    if (value->containsSymbolNamed("I")) // e^(i t) + e^(-i t) is real
+        value = WithExactValues(MakeFunctionExpr("ComplexExpand", value).get());
+    return asOne(functionsIn(value.get(), ranges));
 }
 
 bool isEmpty(std::vector<PlottedCurve> const& curves)

@@ -672,10 +672,13 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
     const bool isOneOfThem = IsAmong(name, letters);
     if (typed.size() < 2 || IsASCIIDigit(typed[1]) || isOneOfThem || !isWord(name))
         return std::nullopt;
-    // The sinx of f(x) = sinx.
-    const std::string function = FunctionMeantBy(UnicodeToLinkText(typed.substr(0, typed.size() - 1)));
-    const ExprRef last = MakeSymbolExpr(UnicodeToLinkText(typed.substr(typed.size() - 1)));
-    if (!NameInBooks(function).empty() && IsAmong(last, letters))
+    // The sinx of f(x) = sinx, and ln2.
+    const std::size_t beforeNumber = typed.find_last_not_of(u"0123456789") + 1;
+    const bool hasNumber = beforeNumber < typed.size();
+    const std::size_t length = hasNumber ? beforeNumber : typed.size() - 1;
+    const std::string function = FunctionMeantBy(UnicodeToLinkText(typed.substr(0, length)));
+    const ExprRef last = MakeSymbolExpr(UnicodeToLinkText(typed.substr(length)));
+    if (!NameInBooks(function).empty() && (hasNumber || IsAmong(last, letters)))
         return remarkOnSpelling(function);
     const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(typed.substr(0, 1))),
                              MakeSymbolExpr(UnicodeToLinkText(typed.substr(1)))};

@@ -29,18 +29,24 @@ bool needsNumber(ExprObject const* formula, ExprRef const& letter)
            std::ranges::any_of(parts, [&](ExprRef const& part) { return needsNumber(part.get(), letter); });
 }
 
-// Whether the letter is added to a list, and so is one.
-bool isAddedToList(ExprObject const* formula, ExprRef const& letter)
+// Whether a list stands beside the letter, each entry of which has its own where that is one, too. In
+// s IdentityMatrix[2] - A it is a number.
+bool standsBesideList(ExprObject const* formula, ExprRef const& letter)
 {
     if (!formula->isCall())
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
-    const auto isLetter = [&letter](ExprRef const& term) {
-        return !holdsList(term) && ContainsLetter(term.get(), letter.get());
+    const auto isLetter = [&letter](ExprRef const& part) {
+        return !holdsList(part) && ContainsLetter(part.get(), letter.get());
     };
-    return (formula->isCallOf(Symbol::Plus) && std::ranges::any_of(parts, holdsList) &&
-            std::ranges::any_of(parts, isLetter)) ||
-           std::ranges::any_of(parts, [&](ExprRef const& part) { return isAddedToList(part.get(), letter); });
+    const bool isSum = formula->isCallOf(Symbol::Plus);
+    const bool isProduct = formula->isCallOf(Symbol::Times) || formula->isCallOf(Symbol::Power);
+    const auto isList = [isSum, isProduct](ExprRef const& part) {
+        return holdsList(part) && (isSum || (isProduct && !HoldsMatrix(part)));
+    };
+    return (std::ranges::any_of(parts, isList) && std::ranges::any_of(parts, isLetter)) ||
+           std::ranges::any_of(parts,
+                               [&](ExprRef const& part) { return standsBesideList(part.get(), letter); });
 }
 
 // In lists, too: each number of one that is given has its own.
@@ -124,7 +130,7 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
                                                    std::vector<ExprRef> const& letters, ExprRef const& value)
 {
     const auto isNumber = [&](ExprRef const& letter) { return needsNumber(formula.get(), letter); };
-    const auto isList = [&](ExprRef const& letter) { return isAddedToList(formula.get(), letter); };
+    const auto isList = [&](ExprRef const& letter) { return standsBesideList(formula.get(), letter); };
     std::vector<ExprRef> inner = LettersBeside(letters, formula.get()), divisors;
     if (!value)
         divisors.push_back(MakeIntegerExpr(0)); // all numbers ask the form
