@@ -178,7 +178,10 @@
        (if (> (if (eq (caar e) '%erfi) (- height) height) 27) (no-value) (calculate-special e))))
     (%binomial (calculate-binomial (real-argument (cadr e)) (real-argument (caddr e)) e))
     ; A corner without a slope is no gap in the numbers around it.
-    (piecewise (let ((piece (find-if (lambda (piece) (and (not (eq (cadr piece) '$und)) (holds (caddr piece)))) (cdadr e))))
+    (piecewise (let ((piece (find-if (lambda (piece)
+                                       (mapc 'calculate (differences-in (caddr piece))) ; none where a letter has no value
+                                       (and (not (eq (cadr piece) '$und)) (holds (caddr piece))))
+                                     (cdadr e))))
                  (calculate (if piece (cadr piece) (or (caddr e) 0)))))
     ((%integrate %derivative %limit %at %sum %product mlist $matrix mequal) (no-value))
     (t (if (get (caar e) 'function-name) (no-value) (calculate-special e)))))
