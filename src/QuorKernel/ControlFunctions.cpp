@@ -140,47 +140,45 @@ ExprRef withValuesOfLetters(ExprObject const* part, EvaluationData& data)
     return ExprMapParts(part, [&data](ExprObject const* inner) { return withValuesOfLetters(inner, data); });
 }
 
-// The list whose entries a condition compares with a number, as {1, 3} > 2 does. In A² = {{4, 1}, {1, 9}}
-// there are two.
-ExprRef listCompared(ExprRef const& condition)
+// One that is compared: {1, 3} in {1, 3} > 2 && x > 0. Null for none.
+ExprObject const* listComparedIn(ExprObject const* condition)
 {
-    constexpr Symbol comparisons[] = {Symbol::Less,         Symbol::LessEqual, Symbol::Greater,
-                                      Symbol::GreaterEqual, Symbol::Equal,     Symbol::Unequal};
-    if (!condition->isCall() || condition->isList())
-        return nullptr;
-    const std::vector<ExprRef> parts = ArgumentsOf(condition.get());
-    const bool compares = std::ranges::any_of(
-        comparisons, [&condition](Symbol comparison) { return condition->isCallOf(comparison); });
-    const auto holdsList = [](ExprRef const& part) {
-        return part->isList() || part->contains(BuiltinSymbol(Symbol::List));
-    };
-    const bool hasOne = compares && std::ranges::count_if(parts, holdsList) == 1;
-    for (ExprRef const& part : parts)
-        if (ExprRef list = hasOne && part->isList() ? part : listCompared(part))
+    const bool isJoined = ConnectsConditions(condition) || condition->hasHead("Not");
+    for (int i = 1; (isJoined || IsComparison(condition)) && i <= condition->length(); ++i) {
+        ExprObject const* const part = condition->part(i);
+        if (ExprObject const* const list = part->isList() ? part : isJoined ? listComparedIn(part) : nullptr)
             return list;
+    }
     return nullptr;
 }
 
-// The entry for the list and for names of it.
-ExprRef withEntry(ExprObject const* part, ExprRef const& list, ExprRef const& entry)
+// With one entry in the place of lists that have so many.
+ExprRef ofEntry(int entry, int count, ExprObject const* part)
 {
-    if (part == list || (part->isSymbol() && Kernel::running().values.get(part).expression == list))
-        return entry;
-    return ExprMapParts(part, [&](ExprObject const* inner) { return withEntry(inner, list, entry); });
+    if (part->isList())
+        return part->length() == count ? part->part(entry) : part;
+    return ExprMapParts(part, [=](ExprObject const* inner) { return ofEntry(entry, count, inner); });
 }
 
-// Each entry has its own case. Null where these have no list.
-ExprRef casesOfEntries(ExprObject const* call, ExprRef const& condition, EvaluationData& data)
+// Each entry of a list has its own case: if({1, 3} > 2, 5, 0) is {0, 5}. Null where that isn't known.
+ExprRef caseOfEachEntry(ExprRef const& condition, std::span<ExprRef const> branches, EvaluationData& data)
 {
-    const ExprRef list = listCompared(condition);
-    std::vector<ExprRef> cases;
-    for (ExprRef const& entry : list ? ArgumentsOf(list.get()) : std::vector<ExprRef>()) {
-        const ExprRef own = withEntry(call, list, entry);
-        if (own == call)
+    if (!condition->contains(BuiltinSymbol(Symbol::List)) || hasOpenSlot(condition))
+        return nullptr;
+    const ExprRef compared = WithExactValues(condition.get());
+    ExprObject const* const list = listComparedIn(compared.get());
+    const int count = list ? list->length() : 0;
+    std::vector<ExprRef> values(branches.size()), cases;
+    for (int i = 1; i <= count; ++i) {
+        const ExprRef decision = Evaluate(ofEntry(i, count, compared.get()).get());
+        const std::size_t branch = decision == Symbol::True ? 0 : decision == Symbol::False ? 1 : values.size();
+        if (branch >= values.size())
             return nullptr;
-        cases.push_back(valueOf(own.get(), data));
+        if (!values[branch]) // only now: a function may call itself there
+            values[branch] = WithListWorkedOut(valueOf(branches[branch].get(), data).get());
+        cases.push_back(values[branch]->isListOf(count) ? values[branch]->part(i) : values[branch]);
     }
-    return list ? MakeListExpr(std::span(cases)) : nullptr;
+    return cases.empty() ? nullptr : MakeListExpr(std::span(cases));
 }
 
 ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
@@ -188,7 +186,8 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     if (call->length() < 2 || call->length() > 4)
         return nullptr;
     ExprRef condition = valueOf(AsCondition(call->part(1)).get(), data);
-    if (ExprRef cases = casesOfEntries(call, condition, data))
+    std::vector<ExprRef> parts = ArgumentsOf(call);
+    if (ExprRef cases = caseOfEachEntry(condition, std::span(parts).subspan(1), data))
         return cases;
     const bool isDecided = condition == Symbol::True || condition == Symbol::False;
     if (!isDecided && !hasOpenSlot(condition))
@@ -198,7 +197,6 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
         return valueOf(call->part(branch), data);
     if (branch == 3)
         return Symbol::Null;
-    std::vector<ExprRef> parts = ArgumentsOf(call);
     parts.front() = condition;
     for (ExprRef& part : std::span(parts).subspan(1))
         part = Kernel::running().values.areCasesFormulas ? valueOfOpenCase(part.get(), data)
@@ -224,17 +222,21 @@ ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
     const auto valueOfRest = [&](ExprObject const* part) {
         return open.empty() ? valueOf(part, data) : valueOfOpenCase(part, data);
     };
-    for (ExprRef const& piece : ArgumentsOf(pieces.get())) {
-        const ExprRef compared = valueOf(AsCondition(piece->part(2)).get(), data);
-        if (ExprRef cases = casesOfEntries(call, compared, data))
+    const std::vector<ExprRef> all = ArgumentsOf(pieces.get());
+    for (auto piece = all.begin(); piece != all.end(); ++piece) {
+        const ExprRef compared = valueOf(AsCondition((*piece)->part(2)).get(), data);
+        const std::array branches{
+            ExprRef((*piece)->part(1)),
+            ExprReplacePart(ExprRef(call), 1, MakeListExpr(std::span(piece + 1, all.end())))};
+        if (ExprRef cases = open.empty() ? caseOfEachEntry(compared, branches, data) : nullptr)
             return cases;
         const ExprRef condition = WithAssumptions(compared);
         if (condition == Symbol::True) {
-            otherwise = valueOfRest(piece->part(1));
+            otherwise = valueOfRest((*piece)->part(1));
             break;
         }
         if (condition != Symbol::False)
-            open.push_back(MakeListExpr(valueOfOpenCase(piece->part(1), data), condition));
+            open.push_back(MakeListExpr(valueOfOpenCase((*piece)->part(1), data), condition));
     }
     if (!otherwise && call->length() > 1) // only now: a function may call itself there
         otherwise = valueOfRest(call->part(2));

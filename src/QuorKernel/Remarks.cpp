@@ -171,7 +171,7 @@ std::vector<ExprRef> factorsOf(ExprObject const* call)
 std::optional<Remark> remarkOnOperands(ExprObject const* call)
 {
     for (ExprRef const& operand : isCalculation(call) ? ArgumentsOf(call) : std::vector<ExprRef>()) {
-        if (operand->isCallOf(Symbol::Function, 1) && isOneOf(comparisons, operand->part(1)->head()))
+        if (operand->isCallOf(Symbol::Function, 1) && IsComparison(operand->part(1)))
             return remarkOnConditions(); // n > 2 & n < 5 is a function times n
         if (operand->isCallOf(Symbol::Function))
             return remarkOnFunction(operand.get());
@@ -466,6 +466,11 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         if (ExprObject const* const unset = findUnsetSymbol(value->part(i), needless))
             return unset;
     return nullptr;
+}
+
+bool IsComparison(ExprObject const* value)
+{
+    return value->isCall() && isOneOf(comparisons, value->head());
 }
 
 ExprObject const* FindUnsetSymbol(ExprObject const* value)

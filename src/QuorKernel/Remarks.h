@@ -41,6 +41,7 @@ std::string TextOnNameInUse(std::string_view name);
 // For something of one's own: gamma1 for Gamma, since gamma(x) is a call of that, too.
 std::string NameBeside(std::string_view name);
 
+bool IsComparison(ExprObject const* value);
 // A letter or name in it that has no value; null for none.
 ExprObject const* FindUnsetSymbol(ExprObject const* value);
 // That the value lacks that of such a letter in it.
