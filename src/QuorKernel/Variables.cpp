@@ -67,9 +67,16 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     WrittenForm const* const written = stored.written.get();
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
-    const ExprRef innerLetter = written      ? written->innerLetterIn(arguments)
-                                : hasLetters ? LetterGivenAgain(function.get(), arguments)
-                                             : nullptr;
+    ExprRef formula = written ? written->formula : function;
+    ExprRef innerLetter = written      ? written->innerLetterIn(arguments)
+                          : hasLetters ? LetterGivenAgain(function.get(), arguments)
+                                       : nullptr;
+    // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a.
+    if (innerLetter && IsAmong(innerLetter, kernel.values.open))
+        if (const ExprRef apart = WithOwnLetters(formula, {&innerLetter, 1}); apart != formula) {
+            formula = apart;
+            innerLetter = nullptr;
+        }
     if (innerLetter)
         kernel.report(
             "General", "letter",
@@ -79,7 +86,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         written && (kernel.values.takesAsWritten || innerLetter || hasLists(*written, arguments) ||
                     written->hasOtherValueFor(arguments));
     kernel.values.wasShortened |= written && !isAsWritten;
-    const ExprRef value = valueNow(symbol, (isAsWritten ? written->formula : function).get(), stored);
+    const ExprRef value = valueNow(symbol, (isAsWritten || !written ? formula : function).get(), stored);
     if (request->isSymbol())
         return value;
     OpenSymbols called(kernel.values.called);
