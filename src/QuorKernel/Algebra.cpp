@@ -826,28 +826,16 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     return withValues;
 }
 
-// Whether it stands there for what others may give it, and not as k in Sum[k^2, {k, 1, 3}].
-static bool standsFree(ExprRef const& letter, ExprObject const* formula)
-{
-    if (!HasArguments(formula) || IsNameWithIndex(formula))
-        return ContainsLetter(formula, letter.get());
-    for (int i = 2; i <= formula->length(); ++i)
-        if (isRange(formula, i) && formula->part(i, 1) == letter.get())
-            return false;
-    return std::ranges::any_of(ArgumentsOf(formula),
-                               [&letter](ExprRef const& part) { return standsFree(letter, part.get()); });
-}
-
 // As diff(f, x) does, and each call of T after T(f) = diff(f, x).
 static bool worksWith(ExprObject const* call, ExprRef const& letter)
 {
     const SymbolValues::Value function = Kernel::running().values.get(call->head());
-    if (!function.written && !function.isFunction())
-        return IsAmong(letter, LettersOfCall(call));
-    const ExprRef formula = function.written ? function.written->formula
-                                             : WithLettersApart(function.expression, ArgumentsOf(call));
-    return standsFree(letter, formula.get()) &&
-           IsAmong(letter, function.written ? function.written->inner : LettersWithin(formula.get()));
+    const std::vector<ExprRef> letters =
+        function.written ? function.written->inner
+        : function.isFunction()
+            ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
+            : LettersOfCall(call);
+    return IsAmong(letter, letters);
 }
 
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
