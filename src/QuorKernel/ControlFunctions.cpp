@@ -171,7 +171,9 @@ ExprRef caseOfEachEntry(ExprRef const& condition, std::span<ExprRef const> branc
     std::vector<ExprRef> values(branches.size()), cases;
     for (int i = 1; i <= count; ++i) {
         const ExprRef decision = Evaluate(ofEntry(i, count, compared.get()).get());
-        const std::size_t branch = decision == Symbol::True ? 0 : decision == Symbol::False ? 1 : values.size();
+        const std::size_t branch = decision == Symbol::True    ? 0
+                                   : decision == Symbol::False ? 1
+                                                               : values.size();
         if (branch >= values.size())
             return nullptr;
         if (!values[branch]) // only now: a function may call itself there

@@ -38,11 +38,31 @@ bool hasLists(WrittenForm const& form, std::vector<ExprRef> const& arguments)
     return form.isForListsIn(arguments) || form.isForListsIn(values);
 }
 
-// From call to call of a function that calls itself, formulas of short numbers would grow: the 200th number of
-// Fibonacci is a sum of as many ones.
+// From call to call of a function that calls itself, formulas of short numbers would grow: the 200th number
+// of Fibonacci is a sum of as many ones.
 ExprRef withShortNumbers(ExprRef const& value)
 {
     return IsFraction(value.get()) ? WithExactValues(value.get()) : WithWholePartsWorkedOut(value);
+}
+
+// In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a, or works with
+// the value that a has elsewhere.
+ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
+{
+    std::vector<ExprRef> toCome = Kernel::running().values.open;
+    std::erase_if(toCome, [&given](ExprRef const& letter) {
+        return std::ranges::none_of(
+            given, [&letter](ExprRef const& part) { return ContainsLetter(part.get(), letter.get()); });
+    });
+    if (toCome.empty())
+        return formula;
+    formula = WithOwnLetters(formula, toCome);
+    const std::vector<ExprRef> inner = LettersWithin(formula.get());
+    for (ExprRef const& letter : toCome)
+        if (const ExprRef value = Kernel::running().values.get(letter.get()).expression;
+            value && !IsAmong(letter, inner))
+            formula = ReplaceLetters(formula, {&letter, 1}, {&value, 1});
+    return formula;
 }
 
 // A symbol's value, or what its value makes of a call of it.
@@ -67,16 +87,12 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     WrittenForm const* const written = stored.written.get();
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
-    ExprRef formula = written ? written->formula : function;
-    ExprRef innerLetter = written      ? written->innerLetterIn(arguments)
-                          : hasLetters ? LetterGivenAgain(function.get(), arguments)
-                                       : nullptr;
-    // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a.
-    if (innerLetter && IsAmong(innerLetter, kernel.values.open))
-        if (const ExprRef apart = WithOwnLetters(formula, {&innerLetter, 1}); apart != formula) {
-            formula = apart;
-            innerLetter = nullptr;
-        }
+    ExprRef const& asWritten = written ? written->formula : function;
+    const ExprRef formula = hasLetters ? withNumbersToCome(asWritten, arguments) : asWritten;
+    const ExprRef innerLetter = formula != asWritten ? nullptr
+                                : written            ? written->innerLetterIn(arguments)
+                                : hasLetters         ? LetterGivenAgain(function.get(), arguments)
+                                                     : nullptr;
     if (innerLetter)
         kernel.report(
             "General", "letter",
