@@ -40,6 +40,19 @@ ExprRef letterOf(ExprObject const* differential)
     return MakeSymbolExpr(name.erase(sign, 1));
 }
 
+// The y of dy, and the f(x) of df(x). In dy(x), which calls a letter, y is none.
+ExprRef functionOf(ExprObject const* differential)
+{
+    if (!differential->isCall() || VariableNamed(differential)) {
+        auto const& calls = Kernel::running().writtenCalls;
+        const auto call = calls.find(NameAsTyped(differential));
+        return call != calls.end() && call->second ? nullptr : letterOf(differential);
+    }
+    const ExprRef function = letterOf(differential->head());
+    const std::vector<ExprRef> given = ArgumentsOf(differential);
+    return function ? MakeFunctionExpr(function, std::span(given)) : nullptr;
+}
+
 bool isSign(ExprObject const* factor)
 {
     const std::string_view name = factor->isSymbol() ? factor->text() : "";
@@ -172,11 +185,11 @@ private:
             return false;
         const auto line = factors.begin() + std::ptrdiff_t(below);
         const auto above = std::find_if(factors.begin(), factors.end(), [&](ExprRef const& factor) {
-            const ExprRef function = divisor.order == 1 ? letterOf(factor.get()) : nullptr;
+            const ExprRef function = divisor.order == 1 ? functionOf(factor.get()) : nullptr;
             return function && depends(function) && !isLetterIn(input, factor.get());
         });
         if (above != factors.end()) { // dy/dx
-            *above = DerivativeBy(letter.get(), order, letterOf(above->get()));
+            *above = DerivativeBy(letter.get(), order, functionOf(above->get()));
             factors.erase(line);
             return true;
         }
