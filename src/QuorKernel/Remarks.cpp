@@ -708,9 +708,12 @@ static std::optional<Remark> remarkOnCalledFormula(ExprObject const* name)
 static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
                                                       std::span<ExprRef const> letters)
 {
-    if (call->head()->isSymbol() && IsConstant(call->head()->text()))
-        return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
-    const bool isFunction = IsConstantOfSolution(call) || IsAmong(call->head(), letters);
+    const std::string_view name = call->head()->isSymbol() ? call->head()->text() : "";
+    if (IsConstant(name))
+        return Remark{"unknown", TextOnUnknownFunction(name)};
+    // diff(x^2, x) calls D, whatever D = a x says.
+    const bool isFunction = IsFunctionName(name) || IsAlgebraName(name) || IsConstantOfSolution(call) ||
+                            IsAmong(call->head(), letters);
     if (std::optional<Remark> remark = isFunction ? std::nullopt : remarkOnCalledFormula(call->head()))
         return remark;
     const std::vector<ExprRef> factors = factorsOf(call);
