@@ -177,9 +177,8 @@ private:
         const Divisor divisor = divisorIn(factors[below].get());
         const ExprRef letter = letterOf(divisor.differential), order = MakeIntegerExpr(divisor.order);
         const auto depends = [&](ExprRef const& formula) {
-            std::vector<ExprRef> seen;
             const bool isSought = IsAmong(letter, dependent) && ContainsAnyLetter(formula.get(), dependent);
-            return isSought || dependsOn(letter.get(), formula.get(), seen);
+            return isSought || DependsOn(letter.get(), formula.get());
         };
         if (isLetterIn(input, divisor.differential))
             return false;
@@ -217,6 +216,12 @@ private:
     ExprObject const* input;
 };
 
+}
+
+bool DependsOn(ExprObject const* letter, ExprObject const* formula)
+{
+    std::vector<ExprRef> seen;
+    return dependsOn(letter, formula, seen);
 }
 
 ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef const& function)

@@ -3,6 +3,9 @@
 
 #include "Expressions/ExprObject.h"
 
+// By the values of its names, too.
+bool DependsOn(ExprObject const* letter, ExprObject const* formula);
+
 // A letter without a value that is derived is an unknown function: dy/dx is y'(x).
 ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef const& function);
 

@@ -7,6 +7,7 @@
 #include "Foundation/Text/CharacterClasses.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/CallForms.h"
+#include "QuorKernel/Differentials.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -724,6 +725,18 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
     return std::nullopt;
 }
 
+// After s = 2 and f = s x, the derivative of f by s is 0.
+static std::optional<Remark> remarkOnSetLetter(ExprObject const* derivative)
+{
+    for (ExprRef const& letter : LettersOfCall(derivative))
+        if (Kernel::running().values.get(letter.get()).expression &&
+            !DependsOn(letter.get(), derivative->part(1)))
+            return Remark{"set", Told("{1} does not stand here, perhaps since it has a value. Formulas that "
+                                      "are evaluated after Clear[{1}] keep it.",
+                                      {NameAsTyped(letter.get())})};
+    return std::nullopt;
+}
+
 // The factor f of f(2) may be a function of yesterday, and the factor g one that was written g = x^2.
 static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<ExprRef const> letters)
 {
@@ -761,6 +774,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
+        return remark;
+    if (std::optional<Remark> remark = input->hasHead("D") ? remarkOnSetLetter(input) : std::nullopt)
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;
