@@ -20,7 +20,8 @@ namespace {
 bool isUnknown(ExprObject const* formula)
 {
     const ExprRef name = VariableNamed(formula);
-    return name && !Kernel::running().values.get(name.get()).expression;
+    SymbolValues const& values = Kernel::running().values;
+    return name && (IsAmong(name, values.open) || !values.get(name.get()).expression);
 }
 
 // The x of dx, and x₁ of dx₁; null for any other name, and for one that has a value.
@@ -93,11 +94,14 @@ bool holdsDivisor(ExprObject const* part)
     return isDivisor(part);
 }
 
-// Whether it stands anywhere but among factors, as in slope(dy, dx) = dy/dx and f(x + dx).
+// Whether it stands anywhere but among factors, as in slope(dy, dx) = dy/dx and f(x + dx). The new value of
+// dz = dz/dx dx + dz/dy dy holds no old one.
 bool isLetterIn(ExprObject const* part, ExprObject const* name)
 {
     if (!part->isCall())
         return false;
+    if (part->isCallOf(Symbol::Set, 2) && part->part(1) == name && part->part(2)->contains(name))
+        return isLetterIn(part->part(2), name);
     const bool isProduct = part->isCallOf(Symbol::Times) || part->isCallOf(Symbol::Power);
     for (int i = 1; i <= part->length(); ++i)
         if ((part->part(i) == name && !isProduct) || isLetterIn(part->part(i), name))
@@ -157,6 +161,9 @@ public:
         if (!part->isCall())
             return part;
         const std::vector<ExprRef> letters = part->hasHead("DSolve") ? LettersOfCall(part) : dependent;
+        OpenSymbols given(Kernel::running().values.open);
+        if (part->isCallOf(Symbol::Set, 2))
+            given.add(part->part(1));
         const ExprRef changed =
             ExprMapParts(part, [&](ExprObject const* inner) { return in(inner, letters); });
         if (!changed->isCallOf(Symbol::Times))
@@ -180,7 +187,8 @@ private:
             const bool isSought = IsAmong(letter, dependent) && ContainsAnyLetter(formula.get(), dependent);
             return isSought || DependsOn(letter.get(), formula.get());
         };
-        if (isLetterIn(input, divisor.differential))
+        if (isLetterIn(input, divisor.differential) ||
+            Kernel::running().values.get(letter.get()).isFunction())
             return false;
         const auto line = factors.begin() + std::ptrdiff_t(below);
         const auto above = std::find_if(factors.begin(), factors.end(), [&](ExprRef const& factor) {
