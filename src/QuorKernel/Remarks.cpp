@@ -84,7 +84,7 @@ bool isKnownHead(ExprObject const* head)
     if (!head->isSymbol())
         return !isNoFunction(head);
     const bool isBox = std::string_view(head->text()).ends_with("Box");
-    if (isBox || IsFunctionName(head->text()) || IsPrimitive(head->text()) ||
+    if (isBox || IsFunctionName(head->text()) || IsPrimitive(head->text()) || IsDisplayedHead(head->text()) ||
         Kernel::running().values.get(head).expression)
         return true;
     const ExprSymbolClass symbolClass = SymbolClass(head);
@@ -529,7 +529,10 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
             return remark;
     if (std::optional<Remark> remark = remarkOnArguments(formula))
         return remark;
-    return isCalculation(formula) ? remarkOnOperands(formula) : remarkOnOtherSpelling(formula->head());
+    if (isCalculation(formula))
+        return remarkOnOperands(formula);
+    const bool isMisspelt = !IsFormula(formula) && !isKnownHead(formula->head()); // y[x] is a function of x
+    return isMisspelt ? remarkOnUnknown(formula) : remarkOnOtherSpelling(formula->head());
 }
 
 std::optional<Remark> RemarkOn(ExprObject const* value)
