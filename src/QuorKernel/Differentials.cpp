@@ -24,10 +24,10 @@ bool isUnknown(ExprObject const* formula)
     return name && (IsAmong(name, values.open) || !values.get(name.get()).expression);
 }
 
-// The x of dx, and x₁ of dx₁; null for any other name, and for one that has a value.
+// The x of dx, and x₁ of dx₁; null for any other name.
 ExprRef letterOf(ExprObject const* differential)
 {
-    if (!isUnknown(differential))
+    if (!VariableNamed(differential))
         return nullptr;
     if (!differential->isSymbol()) {
         std::vector<ExprRef> parts = ArgumentsOf(differential);
@@ -41,17 +41,18 @@ ExprRef letterOf(ExprObject const* differential)
     return MakeSymbolExpr(name.erase(sign, 1));
 }
 
-// The y of dy, and the f(x) of df(x). In dy(x), which calls a letter, y is none.
+// The y of dy, and the f(x) of df(x), unless they have values. In dy(x), which calls a letter, y is none.
 ExprRef functionOf(ExprObject const* differential)
 {
-    if (!differential->isCall() || VariableNamed(differential)) {
-        auto const& calls = Kernel::running().writtenCalls;
-        const auto call = calls.find(NameAsTyped(differential));
-        return call != calls.end() && call->second ? nullptr : letterOf(differential);
+    if (differential->isCall() && !VariableNamed(differential)) {
+        const ExprRef function = functionOf(differential->head());
+        const std::vector<ExprRef> given = ArgumentsOf(differential);
+        return function ? MakeFunctionExpr(function, std::span(given)) : nullptr;
     }
-    const ExprRef function = letterOf(differential->head());
-    const std::vector<ExprRef> given = ArgumentsOf(differential);
-    return function ? MakeFunctionExpr(function, std::span(given)) : nullptr;
+    auto const& calls = Kernel::running().writtenCalls;
+    const auto call = calls.find(NameAsTyped(differential));
+    const bool isCalled = call != calls.end() && call->second;
+    return isUnknown(differential) && !isCalled ? letterOf(differential) : nullptr;
 }
 
 bool isSign(ExprObject const* factor)
