@@ -194,7 +194,11 @@ private:
         const auto line = factors.begin() + std::ptrdiff_t(below);
         const auto above = std::find_if(factors.begin(), factors.end(), [&](ExprRef const& factor) {
             const ExprRef function = divisor.order == 1 ? functionOf(factor.get()) : nullptr;
-            return function && depends(function) && !isLetterIn(input, factor.get());
+            // After x = 3 and v = 2 x, dv = dv/dx dx finds that v holds no x.
+            SymbolValues const& values = Kernel::running().values;
+            const bool isNew = function && IsAmong(factor, values.open) &&
+                               values.get(function.get()).expression && values.get(letter.get()).expression;
+            return function && (isNew || depends(function)) && !isLetterIn(input, factor.get());
         });
         if (above != factors.end()) { // dy/dx
             *above = DerivativeBy(letter.get(), order, functionOf(above->get()));
