@@ -116,8 +116,8 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
     if (formula == letter)
         return true;
     if (const ExprRef name = VariableNamed(formula)) {
-        if (IsAmong(name, seen))
-            return false;
+        if (name == letter || IsAmong(name, seen))
+            return name == letter;
         seen.push_back(name);
         const SymbolValues::Value value = Kernel::running().values.get(name.get());
         return value.expression && !value.isData &&

@@ -728,15 +728,24 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
     return std::nullopt;
 }
 
-// After s = 2 and f = s x, the derivative of f by s is 0.
-static std::optional<Remark> remarkOnSetLetter(ExprObject const* derivative)
+// After s = 2 and f = s x, the derivative of f by s is 0, and no s solves f = 3.
+static std::optional<Remark> remarkOnSetLetter(ExprObject const* call)
 {
-    for (ExprRef const& letter : LettersOfCall(derivative))
-        if (Kernel::running().values.get(letter.get()).expression &&
-            !DependsOn(letter.get(), derivative->part(1)))
+    constexpr std::string_view functions[] = {"D", "FindRoot", "NSolve", "Solve"};
+    if (!isOneOf(functions, call->head()) || call->length() == 0)
+        return std::nullopt;
+    const auto isEquation = [](ExprObject const* part) {
+        return part->isCallOf(Symbol::Set, 2) || part->isCallOf(Symbol::Equal, 2);
+    };
+    for (ExprRef const& letter : LettersOfCall(call)) {
+        bool isThere = !Kernel::running().values.get(letter.get()).expression;
+        for (int i = 1; i <= call->length() && (i == 1 || isEquation(call->part(i))); ++i)
+            isThere |= DependsOn(letter.get(), call->part(i));
+        if (!isThere)
             return Remark{"set", Told("{1} does not stand here, perhaps since it has a value. Formulas that "
                                       "are evaluated after Clear[{1}] keep it.",
                                       {NameAsTyped(letter.get())})};
+    }
     return std::nullopt;
 }
 
@@ -778,7 +787,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return remark;
     if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
         return remark;
-    if (std::optional<Remark> remark = input->hasHead("D") ? remarkOnSetLetter(input) : std::nullopt)
+    if (std::optional<Remark> remark = remarkOnSetLetter(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;
