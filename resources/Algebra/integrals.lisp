@@ -390,20 +390,25 @@
       (unless (member nil places) (remove-duplicates places :test 'alike1)))))
 (defun finite-end (end sign) (if (member end '($inf $minf)) (* sign 1d3) (or (real-at end) 0d0)))
 
-; Exactly known places between the ends where a turn or the cosine of half an angle is zero.
+; Exactly known places between the ends where a turn or the cosine of half an angle is zero. On its way to infinity, floor(x)
+; turns more often than anybody can add up.
 (defun inner-places (f x from to)
   (let ((a (finite-end from -1)) (b (finite-end to 1)) (places nil))
-    (labels ((gather (inside)
+    (labels ((gather (inside &optional is-turn)
                (dolist (solution (catch 'refused (let ((*notes* nil) (*has-decimals* nil)) (solve-single (list (list '(mequal simp) inside 0)) x))))
                  (when (consp solution)
-                   (loop for k from -20 to 20
-                         for value = (maxima-substitute k '$%z1 (car solution)) for at = (real-at value)
-                         when (and at (< (+ a 1d-9) at (- b 1d-9))) do (pushnew value places :test 'alike1)))))
+                   (flet ((place (k) (maxima-substitute k '$%z1 (car solution))))
+                     (when (and is-turn (involves (car solution) '$%z1)
+                                (inner-ones (remove nil (mapcar 'real-at (list (place -1000000) (place 1000000)))) (unless (eq from '$minf) a) (unless (eq to '$inf) b)))
+                       (refuse "unsure"))
+                     (loop for k from -20 to 20
+                           for value = (place k) for at = (real-at value)
+                           when (and at (< (+ a 1d-9) at (- b 1d-9))) do (pushnew value places :test 'alike1))))))
              (look (e)
                (when (consp e)
                  (when (and (is-call e '%sin '%cos) (involves e x)) (gather (plus 1 (call-of '%cos (cadr e)))))
                  (mapc #'look (cdr e)))))
-      (mapc #'gather (remove-if (lambda (turn) (freeof x turn)) (turns-in f)))
+      (dolist (turn (turns-in f)) (unless (freeof x turn) (gather turn t)))
       (look f))
     (sort places '< :key 'real-at)))
 

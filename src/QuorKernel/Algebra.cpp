@@ -297,8 +297,8 @@ constexpr MessageText messages[] = {
     {"unknown-missing", "Say for which letter this is, as in solve(a x = b, x)."},
     {"unknown-several",
      "Several equations need as many unknowns, as in solve({x + y = 3, x - y = 1}, {x, y})."},
-    {"unknown-set",
-     "{1} does not stand in this equation, perhaps since it has a value. Clear[{1}] takes that away."},
+    {"unknown-set", "{1} does not stand here, perhaps since it has a value. Formulas that are evaluated "
+                    "after Clear[{1}] keep it."},
     {"unknown-wrong", "{1} is no letter that could be unknown."},
     {"unsolved", "No solution was found."},
     {"unsure", "No value could be found that is sure."},

@@ -20,13 +20,14 @@ namespace {
 bool isUnknown(ExprObject const* formula)
 {
     const ExprRef name = VariableNamed(formula);
-    return name && !Kernel::running().values.get(name.get()).expression;
+    SymbolValues const& values = Kernel::running().values;
+    return name && (IsAmong(name, values.open) || !values.get(name.get()).expression);
 }
 
-// The x of dx, and x₁ of dx₁; null for any other name, and for one that has a value.
+// The x of dx, and x₁ of dx₁; null for any other name.
 ExprRef letterOf(ExprObject const* differential)
 {
-    if (!isUnknown(differential))
+    if (!VariableNamed(differential))
         return nullptr;
     if (!differential->isSymbol()) {
         std::vector<ExprRef> parts = ArgumentsOf(differential);
@@ -38,6 +39,20 @@ ExprRef letterOf(ExprObject const* differential)
     if (name.size() < sign + 2 || name[sign] != 'd')
         return nullptr;
     return MakeSymbolExpr(name.erase(sign, 1));
+}
+
+// The y of dy, and the f(x) of df(x), unless they have values. In dy(x), which calls a letter, y is none.
+ExprRef functionOf(ExprObject const* differential)
+{
+    if (differential->isCall() && !VariableNamed(differential)) {
+        const ExprRef function = functionOf(differential->head());
+        const std::vector<ExprRef> given = ArgumentsOf(differential);
+        return function ? MakeFunctionExpr(function, std::span(given)) : nullptr;
+    }
+    auto const& calls = Kernel::running().writtenCalls;
+    const auto call = calls.find(NameAsTyped(differential));
+    const bool isCalled = call != calls.end() && call->second;
+    return isUnknown(differential) && !isCalled ? letterOf(differential) : nullptr;
 }
 
 bool isSign(ExprObject const* factor)
@@ -80,11 +95,14 @@ bool holdsDivisor(ExprObject const* part)
     return isDivisor(part);
 }
 
-// Whether it stands anywhere but among factors, as in slope(dy, dx) = dy/dx and f(x + dx).
+// Whether it stands anywhere but among factors, as in slope(dy, dx) = dy/dx and f(x + dx). The new value of
+// dz = dz/dx dx + dz/dy dy holds no old one.
 bool isLetterIn(ExprObject const* part, ExprObject const* name)
 {
     if (!part->isCall())
         return false;
+    if (part->isCallOf(Symbol::Set, 2) && part->part(1) == name && part->part(2)->contains(name))
+        return isLetterIn(part->part(2), name);
     const bool isProduct = part->isCallOf(Symbol::Times) || part->isCallOf(Symbol::Power);
     for (int i = 1; i <= part->length(); ++i)
         if ((part->part(i) == name && !isProduct) || isLetterIn(part->part(i), name))
@@ -98,8 +116,8 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
     if (formula == letter)
         return true;
     if (const ExprRef name = VariableNamed(formula)) {
-        if (IsAmong(name, seen))
-            return false;
+        if (name == letter || IsAmong(name, seen))
+            return name == letter;
         seen.push_back(name);
         const SymbolValues::Value value = Kernel::running().values.get(name.get());
         return value.expression && !value.isData &&
@@ -144,6 +162,9 @@ public:
         if (!part->isCall())
             return part;
         const std::vector<ExprRef> letters = part->hasHead("DSolve") ? LettersOfCall(part) : dependent;
+        OpenSymbols given(Kernel::running().values.open);
+        if (part->isCallOf(Symbol::Set, 2))
+            given.add(part->part(1));
         const ExprRef changed =
             ExprMapParts(part, [&](ExprObject const* inner) { return in(inner, letters); });
         if (!changed->isCallOf(Symbol::Times))
@@ -164,19 +185,23 @@ private:
         const Divisor divisor = divisorIn(factors[below].get());
         const ExprRef letter = letterOf(divisor.differential), order = MakeIntegerExpr(divisor.order);
         const auto depends = [&](ExprRef const& formula) {
-            std::vector<ExprRef> seen;
             const bool isSought = IsAmong(letter, dependent) && ContainsAnyLetter(formula.get(), dependent);
-            return isSought || dependsOn(letter.get(), formula.get(), seen);
+            return isSought || DependsOn(letter.get(), formula.get());
         };
-        if (isLetterIn(input, divisor.differential))
+        if (isLetterIn(input, divisor.differential) ||
+            Kernel::running().values.get(letter.get()).isFunction())
             return false;
         const auto line = factors.begin() + std::ptrdiff_t(below);
         const auto above = std::find_if(factors.begin(), factors.end(), [&](ExprRef const& factor) {
-            const ExprRef function = divisor.order == 1 ? letterOf(factor.get()) : nullptr;
-            return function && depends(function) && !isLetterIn(input, factor.get());
+            const ExprRef function = divisor.order == 1 ? functionOf(factor.get()) : nullptr;
+            // After x = 3 and v = 2 x, dv = dv/dx dx finds that v holds no x.
+            SymbolValues const& values = Kernel::running().values;
+            const bool isNew = function && IsAmong(factor, values.open) &&
+                               values.get(function.get()).expression && values.get(letter.get()).expression;
+            return function && (isNew || depends(function)) && !isLetterIn(input, factor.get());
         });
         if (above != factors.end()) { // dy/dx
-            *above = DerivativeBy(letter.get(), order, letterOf(above->get()));
+            *above = DerivativeBy(letter.get(), order, functionOf(above->get()));
             factors.erase(line);
             return true;
         }
@@ -204,6 +229,12 @@ private:
     ExprObject const* input;
 };
 
+}
+
+bool DependsOn(ExprObject const* letter, ExprObject const* formula)
+{
+    std::vector<ExprRef> seen;
+    return dependsOn(letter, formula, seen);
 }
 
 ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef const& function)

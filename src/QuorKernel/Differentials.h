@@ -3,10 +3,13 @@
 
 #include "Expressions/ExprObject.h"
 
+// By the values of its names, too.
+bool DependsOn(ExprObject const* letter, ExprObject const* formula);
+
 // A letter without a value that is derived is an unknown function: dy/dx is y'(x).
 ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef const& function);
 
 // The input with derivatives where y, or what stands behind d/dx, depends on x, as all do in a differential
-// equation. Elsewhere, and where they have values or are letters of the input, dy and dx are names like
+// equation. Elsewhere, and where dy has a value or they are letters of the input, dy and dx are names like
 // others.
 ExprRef WithDerivatives(ExprRef const& input);

@@ -147,8 +147,12 @@ bool IsConstantOfSolution(ExprObject const* expression)
 
 std::string NameAsTyped(ExprObject const* name)
 {
-    if (!IsNameWithIndex(name))
-        return name->isSymbol() ? name->text() : "";
+    if (!IsNameWithIndex(name)) {
+        std::string text = name->isSymbol() ? name->text() : "";
+        if (text.starts_with(variablePrefix)) // Subscript`f`1
+            std::ranges::replace(text.erase(0, variablePrefix.size()), '`', '_');
+        return text;
+    }
     std::string text = name->text(1);
     for (int i = 2; i <= name->length(); ++i)
         text += '_' + WriteForm(name->part(i), BuiltinSymbol(Symbol::InputForm));

@@ -142,7 +142,7 @@ void Kernel::report(char const* symbol, char const* tag, std::string const& text
         return heldReports->held.push_back({symbol, tag, text});
     const std::string name = std::string(symbol) + "::" + tag;
     debugger.messageSent(name);
-    if (isEvaluating && !said.insert(name + ": " + text).second)
+    if (isEvaluating && !said.insert(text).second)
         return;
     send("MessagePacket", {MakeSymbolExpr(symbol), MakeStringExpr(tag)});
     send("TextPacket", {MakeStringExpr(name + ": " + text)});
@@ -420,7 +420,8 @@ void Kernel::answerInput(ExprRef written)
     outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);
     const bool isUnderstood = keepsExact && reports == reportsBefore;
     if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(written).get());
-        remark && (reports == reportsBefore || value != debugger.unmarked(input)))
+        remark && !said.contains(remark->text) &&
+        (reports == reportsBefore || value != debugger.unmarked(input)))
         report("General", remark->tag, remark->text);
     // What was not understood is no answer to itself.
     if (isUnderstood || reports == reportsBefore || value != debugger.unmarked(input))

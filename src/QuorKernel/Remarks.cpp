@@ -7,6 +7,7 @@
 #include "Foundation/Text/CharacterClasses.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/CallForms.h"
+#include "QuorKernel/Differentials.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -83,7 +84,7 @@ bool isKnownHead(ExprObject const* head)
     if (!head->isSymbol())
         return !isNoFunction(head);
     const bool isBox = std::string_view(head->text()).ends_with("Box");
-    if (isBox || IsFunctionName(head->text()) || IsPrimitive(head->text()) ||
+    if (isBox || IsFunctionName(head->text()) || IsPrimitive(head->text()) || IsDisplayedHead(head->text()) ||
         Kernel::running().values.get(head).expression)
         return true;
     const ExprSymbolClass symbolClass = SymbolClass(head);
@@ -533,7 +534,10 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
             return remark;
     if (std::optional<Remark> remark = remarkOnArguments(formula))
         return remark;
-    return isCalculation(formula) ? remarkOnOperands(formula) : remarkOnOtherSpelling(formula->head());
+    if (isCalculation(formula))
+        return remarkOnOperands(formula);
+    const bool isMisspelt = !IsFormula(formula) && !isKnownHead(formula->head()); // y[x] is a function of x
+    return isMisspelt ? remarkOnUnknown(formula) : remarkOnOtherSpelling(formula->head());
 }
 
 std::optional<Remark> RemarkOn(ExprObject const* value)
@@ -713,9 +717,12 @@ static std::optional<Remark> remarkOnCalledFormula(ExprObject const* name)
 static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
                                                       std::span<ExprRef const> letters)
 {
-    if (call->head()->isSymbol() && IsConstant(call->head()->text()))
-        return Remark{"unknown", TextOnUnknownFunction(call->head()->text())};
-    const bool isFunction = IsConstantOfSolution(call) || IsAmong(call->head(), letters);
+    const std::string_view name = call->head()->isSymbol() ? call->head()->text() : "";
+    if (IsConstant(name))
+        return Remark{"unknown", TextOnUnknownFunction(name)};
+    // diff(x^2, x) calls D, whatever D = a x says.
+    const bool isFunction = IsFunctionName(name) || IsAlgebraName(name) || IsConstantOfSolution(call) ||
+                            IsAmong(call->head(), letters);
     if (std::optional<Remark> remark = isFunction ? std::nullopt : remarkOnCalledFormula(call->head()))
         return remark;
     const std::vector<ExprRef> factors = factorsOf(call);
@@ -723,6 +730,27 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
         if (factors[i]->isSymbol() && isOneOf(comparisons, factors[i + 1]->head()) &&
             Kernel::running().writtenCalls.contains(std::string_view(factors[i]->text())))
             return Remark{"unknown", TextOnUnknownFunction(factors[i]->text())};
+    return std::nullopt;
+}
+
+// After s = 2 and f = s x, the derivative of f by s is 0, and no s solves f = 3.
+static std::optional<Remark> remarkOnSetLetter(ExprObject const* call)
+{
+    constexpr std::string_view functions[] = {"D", "FindRoot", "NSolve", "Solve"};
+    if (!isOneOf(functions, call->head()) || call->length() == 0)
+        return std::nullopt;
+    const auto isEquation = [](ExprObject const* part) {
+        return part->isCallOf(Symbol::Set, 2) || part->isCallOf(Symbol::Equal, 2);
+    };
+    for (ExprRef const& letter : LettersOfCall(call)) {
+        bool isThere = !Kernel::running().values.get(letter.get()).expression;
+        for (int i = 1; i <= call->length() && (i == 1 || isEquation(call->part(i))); ++i)
+            isThere |= DependsOn(letter.get(), call->part(i));
+        if (!isThere)
+            return Remark{"set", Told("{1} does not stand here, perhaps since it has a value. Formulas that "
+                                      "are evaluated after Clear[{1}] keep it.",
+                                      {NameAsTyped(letter.get())})};
+    }
     return std::nullopt;
 }
 
@@ -763,6 +791,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnSetLetter(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;

@@ -390,6 +390,17 @@ bool isGivenItself(std::string_view name, std::string_view inside)
     return false;
 }
 
+// In df(x)/dx the bracket is no factor.
+bool isDifferential(std::string_view name)
+{
+    if (name.size() < 2 || name[0] != 'd')
+        return false;
+    Kernel& kernel = Kernel::running();
+    const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = symbol.substr(1);
+    return !kernel.values.get(SymbolOfInput(symbol, kernel.currentContext).get()).expression &&
+           (FunctionMeantBy(function) == function || kernel.typedInput->makesFunction(name.substr(1)));
+}
+
 std::string functionCalled(std::string_view source, std::size_t bracket, std::string_view name,
                            std::span<ExprRef const> operands)
 {
@@ -406,7 +417,7 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
         return {};
     const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = FunctionMeantBy(symbol);
     if (function.empty())
-        return input.makesFunction(name) ? std::string(name) : std::string();
+        return input.makesFunction(name) || isDifferential(name) ? std::string(name) : std::string();
     const std::string_view before = source.substr(0, bracket);
     const bool lacksSecond = (name == "D" || function == "Beta") &&
                              !mayHold(",", source.substr(bracket + 1)) &&
