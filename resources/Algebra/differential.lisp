@@ -407,11 +407,16 @@
              (share (final)
                (+ (share-that-solves rule name final x)
                   (/ (loop for e in (cons rule conditions) count (= (share-that-solves e name final x :only-positive nil) 1)) 100)
-                  (/ -1 (1+ (size-of final)) -1000000))))
+                  (/ -1 (1+ (size-of final)) -1000000)))
+             ; From y(0) = 0, y' = sqrt(1 - y^2) leads to sin(x): -sin(x) solves it only further on.
+             (fails-at (place final)
+               (let ((there (attempt (with-function (maxima-substitute place x rule) name final x))))
+                 (and there (equal (multiple-value-list (compare-values (cadr there) (caddr there) :tolerance 1d-6 :only-positive t)) '(no 0))))))
         ; Of the four constants for m(0) = m0 in c^4 = m0 the real one solves the equation nearly everywhere.
         (dolist (found (stable-sort (mapcan #'with-roots-together (mapcar #'with-constants solutions)) '> :key #'share) (refuse "unsolved"))
           (let ((final (simplest (by-letters (lambda (e) (and (is-radical e) (freeof x e) (has-variables e))) (lambda (e) (simplest e :deep t)) (with-turned-radicals (without-idle-periods found) x)))))
             (when (and (is-solution-of-differential rule name final x)
+                       (notany (lambda (call) (fails-at (cadr call) final)) (unknown-calls (make-list-of conditions) (list name)))
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
               (return final))))))))
 
