@@ -834,7 +834,7 @@
              (attempted '$assume (if (is-call fact 'mequal) (cons '($equal) (cdr fact)) fact)))))))
 
 ; Parts of maxima that take a second to load, when they are needed.
-(defvar *later* '("to_poly_solve" "simplify_sum" "orthopoly" "linearalgebra" "matrixexp"))
+(defvar *later* '("to_poly_solve" "simplify_sum" "orthopoly" "linearalgebra" "matrixexp" "grobner"))
 (defun need (package)
   (when (member package *later* :test 'equal)
     (setq *later* (remove package *later* :test 'equal))

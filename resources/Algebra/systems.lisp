@@ -28,10 +28,16 @@
           (good (mapcar (lambda (values) (mapcar 'simplest values))
                         (if are-lines good (with-missing-ones good equations unknowns (if has-numbers-alone 'eliminated 'solutions-of-factors)))))
           ((null solved) (refuse "unsolved"))
-          ((and (null (cdr solved)) are-lines) (refuse "nosolution"))
+          ((and (null (cdr solved)) (or are-lines (lead-to-one equations unknowns))) (refuse "nosolution"))
           ; Maxima finds none where two curves as 2 x^2 + 3 x y - y^2 = 7 meet, nor often where the root of one equation stands in the other.
           ((and (or has-numbers-alone (some (lambda (e) (has-one-of unknowns e)) equations)) (short-enough (in-time (eliminated equations unknowns)))))
           (t (or (decimal-system equations unknowns) (refuse "unsolved"))))))
+
+; x y = 0 and x z = y z = 1 lead to 0 = 1, as all polynomials do that have no zero in common, after Hilbert.
+(defun lead-to-one (equations unknowns &aux (polynomials (make-list-of (mapcar (lambda (e) ($num (reduced (difference-of e)))) equations))))
+  (when (subsetp (cdr (attempted '$showratvars polynomials)) unknowns) ; whole numbers beside them, and no sqrt(2)
+    (need "grobner")
+    (let ((rests (in-part-of-time (attempted '$poly_reduced_grobner polynomials (make-list-of unknowns))))) (and rests (eql 1 (cadr (resimplify rests)))))))
 
 (defun has-angle-of (unknowns equations) (some (lambda (u) (has-angle (make-list-of equations) u)) unknowns))
 (defun has-one-of (unknowns e) (= (count-if (lambda (u) (involves e u)) unknowns) 1))
