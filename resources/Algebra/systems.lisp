@@ -21,18 +21,23 @@
                    (decimal-system equations unknowns) (refuse "unsolved")))))))
 (defun solve-polynomials (equations unknowns are-lines)
   (let* ((solved (attempted '$solve (make-list-of equations) (make-list-of unknowns))) (has-numbers-alone (subsetp (variables-in (make-list-of equations)) unknowns))
-         (found (and (is-list solved) (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved)))))
+         (found (all-values-of solved unknowns))
          (are-decimals (some (lambda (values) (some 'holds-double values)) found))
          ; Maxima misses some of them.
          (good (verified-decimals equations unknowns (if are-decimals (append (in-time (eliminated-by equations unknowns 1)) found) found))))
     (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t) good)
           (good (mapcar (lambda (values) (mapcar 'simplest values))
-                        (if are-lines good (with-missing-ones good equations unknowns (if has-numbers-alone 'eliminated 'solutions-of-factors)))))
+                        (if are-lines good (with-missing-ones good equations unknowns 'solutions-with-sizes (if has-numbers-alone 'eliminated 'solutions-of-factors)))))
           ((null solved) (refuse "unsolved"))
           ((and (null (cdr solved)) (or are-lines (lead-to-one equations unknowns))) (refuse "nosolution"))
           ; Maxima finds none where two curves as 2 x^2 + 3 x y - y^2 = 7 meet, nor often where the root of one equation stands in the other.
           ((and (or has-numbers-alone (some (lambda (e) (has-one-of unknowns e)) equations)) (short-enough (in-time (eliminated equations unknowns)))))
           (t (or (decimal-system equations unknowns) (refuse "unsolved"))))))
+
+(defun all-values-of (solved unknowns) (and (is-list solved) (remove nil (mapcar (lambda (s) (values-of s unknowns)) (cdr solved)))))
+; With |x| for the root of x^2, maxima finds points of a circle that it leaves out otherwise.
+(defun solutions-with-sizes (equations unknowns)
+  (verified-decimals equations unknowns (let (($domain '$real)) (all-values-of (attempted '$solve (make-list-of equations) (make-list-of unknowns)) unknowns))))
 
 ; x y = 0 and x z = y z = 1 lead to 0 = 1, as all polynomials do that have no zero in common, after Hilbert.
 (defun lead-to-one (equations unknowns &aux (polynomials (make-list-of (mapcar (lambda (e) ($num (reduced (difference-of e)))) equations))))
