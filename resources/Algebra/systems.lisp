@@ -25,7 +25,8 @@
          (are-decimals (some (lambda (values) (some 'holds-double values)) found))
          ; Maxima misses some of them.
          (good (verified-decimals equations unknowns (if are-decimals (append (in-time (eliminated-by equations unknowns 1)) found) found))))
-    (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t) good)
+    (cond ((and good are-decimals) (note "decimals") (setq *has-decimals* t)
+           (or (let ((*notes* nil)) (unless-refused (with-decimal-ones good equations unknowns))) good))
           (good (mapcar (lambda (values) (mapcar 'simplest values))
                         (if are-lines good (with-missing-ones good equations unknowns 'solutions-with-sizes (if has-numbers-alone 'eliminated 'solutions-of-factors)))))
           ((null solved) (refuse "unsolved"))
