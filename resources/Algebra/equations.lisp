@@ -492,15 +492,15 @@
         (t (let* ((equation (car equations)) (difference (difference-of equation)))
              (when (is-zero difference) (refuse "always"))
              (when (freeof x difference) (refuse "nosolution"))
-             (cond ((not (is-polynomial-fraction difference x)) (solve-other (without-powers-of-e equation x) x))
+             (cond ((not (is-polynomial-fraction difference x)) (solve-other (without-powers-of-e equation (list x)) x))
                    ((every (lambda (side) (is-polynomial-fraction side x)) (cdr equation)) (solve-fraction equation x))
                    (t (verified equations (list x) (solve-fraction (list '(mequal simp) difference 0) x)))))))) ; ln(x) stands on both sides
 
 ; As a factor e^(-(x - 500)^2) is never 0, but beyond all numbers where x is 3.
-(defun without-powers-of-e (equation x)
+(defun without-powers-of-e (equation unknowns)
   (let* ((factors (factors-in (difference-of equation)))
-         (others (remove-if (lambda (factor) (and (is-power-of-e factor) (is-polynomial (caddr factor) x))) factors)))
-    (if (or (equal others factors) (freeof x (make-list-of others))) equation (list '(mequal simp) (product-of-all others) 0))))
+         (others (remove-if (lambda (factor) (and (is-power-of-e factor) (every (lambda (x) (is-polynomial (caddr factor) x)) unknowns))) factors)))
+    (if (or (equal others factors) (has-none-of unknowns (make-list-of others))) equation (list '(mequal simp) (product-of-all others) 0))))
 
 (defun is-zero (x) (if (is-rational x) (eql x 0) (or (eql 0 (plain ($ratsimp x))) (and (are-same x 0 :tolerance 1d-10) (eql 0 (simplest x :deep t))))))
 

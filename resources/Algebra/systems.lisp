@@ -2,12 +2,14 @@
 (in-package :maxima)
 
 (defun solve-system (equations unknowns)
-  (let ((differences (mapcar 'difference-of equations)) (free (find-if (lambda (u) (freeof u (make-list-of equations))) unknowns)))
+  (let* ((plain (mapcar (lambda (e) (if (parts-where 'is-power-of-e e) (without-powers-of-e (list '(mequal simp) ($factor (difference-of e)) 0) unknowns) e))
+                        equations)) ; polynomials tell where (x^2 - y^2) e^(-x^2 - y^2) has no slope
+         (differences (mapcar 'difference-of plain)) (free (find-if (lambda (u) (freeof u (make-list-of equations))) unknowns)))
     (cond ((null equations) (refuse "always"))
           ((and free (cdr unknowns))
            (mapcar (lambda (values) (loop for u in unknowns collect (if (eq u free) (any-number (length unknowns)) (pop values))))
                    (let ((others (remove free unknowns))) (if (cdr others) (solve-system equations others) (solutions-of-single equations (car others))))))
-          ((every (lambda (d) (is-polynomial-in unknowns d)) differences) (solve-polynomials equations unknowns (are-linear differences unknowns)))
+          ((every (lambda (d) (is-polynomial-in unknowns d)) differences) (solve-polynomials plain unknowns (are-linear differences unknowns)))
           ((in-time (solutions-by-logarithms equations unknowns)))
           ((in-time (solutions-by-products equations unknowns)))
           ((in-time (solutions-of-factors equations unknowns)))
