@@ -123,6 +123,12 @@
                                                  (find-if (lambda (value) (is-solution-of-differential rule name value x))
                                                           (list value (with-negative-constants value) (maxima-substitute '$%k1 '$%c given)))) ; x e^(c x)
                                 when found collect (in-real-form rule name found x start))))
+               ; Where 1/sqrt(c - 2 x) solves y' = y^3, the other root does, too.
+               (dolist (value right)
+                 (let ((other (difference value)))
+                   (when (and (= order 1) (parts-where (lambda (e) (and (is-radical e) (constants-in e))) value) (notany (lambda (e) (alike1 e other)) right)
+                              (is-solution-of-differential rule name other x))
+                     (setq right (append right (list other))))))
                (if (null conditions) (mapcar 'by-constants right)
                    (loop for value in right
                          for final = (unless-refused (with-conditions value conditions name x rule))
