@@ -131,7 +131,8 @@
                                                 (t (solutions-of-single equations (car letters))))
                                   equations))))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
-    (for-most-letters (make-list-of (apply 'append equations solutions)) (divisor-of-solutions equations letters solutions)) ; 1/x = 1/a has no value for a = 0
+    (for-most-letters (make-list-of (apply 'append equations solutions)) ; 1/x = 1/a has no value for a = 0
+                      (divisor-of-solutions (if (cdr letters) (without-factors-of-e equations letters) equations) letters solutions))
     (make-list-of
       (if (or (cdr letters) with-lists)
           (mapcar (lambda (solution) (make-list-of (mapcar 'solution-of letters (mapcar 'with-name solution)))) solutions)

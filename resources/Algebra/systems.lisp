@@ -1,10 +1,11 @@
 ; Systems of equations, and solutions in numbers.
 (in-package :maxima)
 
+; Polynomials tell where (x^2 - y^2) e^(-x^2 - y^2) has no slope.
+(defun without-factors-of-e (equations unknowns)
+  (mapcar (lambda (e) (if (parts-where 'is-power-of-e e) (without-powers-of-e (list '(mequal simp) ($factor (difference-of e)) 0) unknowns) e)) equations))
 (defun solve-system (equations unknowns)
-  (let* ((plain (mapcar (lambda (e) (if (parts-where 'is-power-of-e e) (without-powers-of-e (list '(mequal simp) ($factor (difference-of e)) 0) unknowns) e))
-                        equations)) ; polynomials tell where (x^2 - y^2) e^(-x^2 - y^2) has no slope
-         (differences (mapcar 'difference-of plain)) (free (find-if (lambda (u) (freeof u (make-list-of equations))) unknowns)))
+  (let* ((plain (without-factors-of-e equations unknowns)) (differences (mapcar 'difference-of plain)) (free (find-if (lambda (u) (freeof u (make-list-of equations))) unknowns)))
     (cond ((null equations) (refuse "always"))
           ((and free (cdr unknowns))
            (mapcar (lambda (values) (loop for u in unknowns collect (if (eq u free) (any-number (length unknowns)) (pop values))))
