@@ -263,7 +263,9 @@
                                           (mapcar (lambda (a b) (/ (- a b) h)) (values-at moved) f))))
                  (step (solve-numbers (columns-of columns) f)))
             (unless step (throw 'lost nil))
-            (setq at (mapcar '- at step))
+            ; A whole step may lead where sqrt(x) is no real number.
+            (setq at (loop for part in '(1 0.5d0 0.2d0 0.05d0 0) for next = (mapcar (lambda (a s) (- a (* part s))) at step)
+                           when (or (eql part 0) (catch 'lost (values-at next))) return next))
             (flet ((is-within (distance) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units)))
               (setq has-arrived (is-within 1d-6)) ; of x/y = 1 and x^2 - y^2 = 1 the steps lead ever further away
               (when (is-within 1d-14) (return)))))
