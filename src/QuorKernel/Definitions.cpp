@@ -158,6 +158,21 @@ void remarkOnLostFunction(ExprObject const* name, ExprObject const* value)
             "Set", "lost", Told("{1} is no function any more: {1}(2) is 2 {1} now.", {NameAsTyped(name)}));
 }
 
+// What the function is where it is given others, by the definition among these inputs. Null where that makes
+// no difference.
+ExprRef functionWithCalls(ExprObject const* target, std::vector<ExprRef> const& inputs)
+{
+    for (ExprRef const& input : inputs) {
+        if (input->isCallOf(Symbol::CompoundExpression))
+            if (ExprRef function = functionWithCalls(target, ArgumentsOf(input.get())))
+                return function;
+        const bool isDefinition = input->isCallOf(Symbol::Set, 2) || input->isCallOf(Symbol::SetDelayed, 2);
+        if (isDefinition && ExprRef(input->part(1)->head()) == ExprRef(target->head()))
+            return functionOf(target, ExprRef(input->part(2)));
+    }
+    return nullptr;
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             std::shared_ptr<WrittenForm const> const& written = nullptr)
@@ -186,9 +201,11 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             form->formula = functionOf(target, form->formula);
             form->divisors = form->divisors ? functionOf(target, form->divisors) : nullptr;
         }
-        Kernel::running().values.set(target->head(), {.expression = functionOf(target, ExprRef(value)),
-                                                      .parameters = target->length(),
-                                                      .written = std::move(form)});
+        Kernel::running().values.set(
+            target->head(), {.expression = functionOf(target, ExprRef(value)),
+                             .parameters = target->length(),
+                             .written = std::move(form),
+                             .withCalls = functionWithCalls(target, Kernel::running().readWithCalls)});
         return true;
     }
     const bool isRow = target->isList() && target->length() > 1 && value->isListOf(1);
@@ -446,6 +463,12 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     return Evaluate(MakeFunctionExpr(Symbol::Equal, left, value).get());
 }
 
+void reportFormula()
+{
+    Kernel::running().report("Set", "formula",
+                             Told("The function keeps its formula, which is worked out for each call."));
+}
+
 // f(x) = x^2, and f[x_] = x^2, where x has the value that it has elsewhere. The function is worked out at
 // once, for any x. Where that can't be, as for a sum up to x, it keeps its formula.
 ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
@@ -495,8 +518,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             throw;
         }
         reasons.drop();
-        kernel.report("Set", "formula",
-                      Told("The function keeps its formula, which is worked out for each call."));
+        reportFormula();
         return Symbol::Null;
     }
     reasons.tell();
@@ -508,6 +530,14 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         remarkOnParameters(target, call->part(2));
     if (!hasExceptions)
         remarkOnLostFormula(target, call, value.get(), former.get());
+    const auto isCalled = [&kernel](ExprRef const& parameter) {
+        const auto factor = kernel.writtenCalls.find(NameAsTyped(parameter.get()));
+        return factor != kernel.writtenCalls.end() && factor->second;
+    };
+    if (std::ranges::any_of(parameters, isCalled)) { // f(0) + f(1) would be shown as f
+        reportFormula();
+        return Symbol::Null;
+    }
     return value;
 }
 

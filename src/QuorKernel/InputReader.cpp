@@ -1427,6 +1427,10 @@ std::vector<ExprRef> ReadInput(ExprObject const* input)
         if (!letters.empty())
             expressions[i] = again.at(i);
     }
+    if (typed.multipliesParameters) {
+        typed.callsParameters = true;
+        Kernel::running().readWithCalls = readRow(input);
+    }
     if (std::ranges::any_of(expressions, hasEmptyPlace, &ExprRef::get))
         throw SyntaxFault{int(LinkTextToUnicode(PlainTextOfBoxes(input).c_str()).find_first_of(emptyPlaces)),
                           Told("A place is still empty.")};

@@ -8,6 +8,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -65,6 +66,20 @@ ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
     return formula;
 }
 
+// Whether the formula calls functions that it is given, which may be named as in half(sin, x).
+bool takesFunctions(ExprObject const* formula, std::vector<ExprRef>& arguments)
+{
+    bool isAny = false;
+    for (std::size_t i = 0; i < arguments.size(); ++i) {
+        const ExprRef function = FunctionGiven(arguments[i].get());
+        if (!function || !IsCalledIn(formula, MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(i) + 1))))
+            continue;
+        arguments[i] = function;
+        isAny = true;
+    }
+    return isAny;
+}
+
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -73,7 +88,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     Kernel& kernel = Kernel::running();
     kernel.step();
     ExprObject const* const symbol = request->isSymbol() ? request : request->head();
-    const SymbolValues::Value stored = kernel.values.read(symbol);
+    SymbolValues::Value stored = kernel.values.read(symbol);
     if (IsAmong(symbol, kernel.values.open) || IsAmong(symbol, kernel.values.entered))
         return nullptr;
     if (!stored.expression)
@@ -82,6 +97,9 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         return nullptr;
     const bool callsItself = IsAmong(symbol, kernel.values.called);
     std::vector<ExprRef> arguments = ArgumentsOf(request);
+    if (takesFunctions((stored.withCalls ? stored.withCalls : stored.expression).get(), arguments) &&
+        stored.withCalls)
+        stored = {.expression = stored.withCalls};
     if (callsItself)
         std::ranges::transform(arguments, arguments.begin(), withShortNumbers);
     WrittenForm const* const written = stored.written.get();
