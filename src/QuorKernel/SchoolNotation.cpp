@@ -575,6 +575,11 @@ std::string WithIndices(std::string_view source)
             std::ranges::replace(indices, '_', ',');
             result.insert(result.size() - name.size(), "Subscript[");
             result += indices + ']';
+        } else if (!name.empty() && result.ends_with(name) && source.substr(at + 1).starts_with('(')) {
+            const std::string_view index = insideOpenBracket(source.substr(at + 2)); // of x_(k+1)
+            end = at + 2 + index.size() + 1;
+            result.insert(result.size() - name.size(), "Subscript[");
+            result += ',' + WithIndices(index) + (end > source.size() ? "" : "]");
         } else if (isPointOfProduct(source, at)) {
             result += " * DotOperator * ";
         } else {
