@@ -173,6 +173,17 @@ ExprRef functionWithCalls(ExprObject const* target, std::vector<ExprRef> const& 
     return nullptr;
 }
 
+// After x = {1, 2}, x_1 = 5 says nothing about the list.
+void remarkOnEntry(ExprObject const* name, ExprObject const* variable)
+{
+    SymbolValues const& values = Kernel::running().values;
+    const ExprRef list = values.get(name->part(1)).expression;
+    if (list && list->isList() && !values.get(variable).expression && !IsNameWithIndex(Evaluate(name).get()))
+        Kernel::running().report("Set", "entry",
+                                 Told("{1} has a value of its own now. {2}[[1]] = 5 changes the list {2}.",
+                                      {NameAsTyped(name), name->text(1)}));
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             std::shared_ptr<WrittenForm const> const& written = nullptr)
@@ -190,8 +201,10 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             Kernel::running().openParallelLinks();
         return true;
     }
-    if (const ExprRef variable = VariableWithIndex(target))
+    if (const ExprRef variable = VariableWithIndex(target)) {
+        remarkOnEntry(target, variable.get());
         return assign(variable.get(), value, isDelayed, written);
+    }
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
