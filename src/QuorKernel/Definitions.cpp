@@ -491,6 +491,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     const bool isAsInBooks = target != call->part(1);
     const ExprRef name = VariableNamed(call->part(1)->head()); // while k is 2, f_k is what f_2 will be
     const ExprRef former = values.get(name ? name.get() : target->head()).expression;
+    if (!values.get(target->head()).isFunction() && IsCalledIn(call->part(2), target->head()))
+        values.set(target->head(), {}); // w(n) = n w(n - 1), after w = 1
     OpenSymbols open(values.open), toCome(values.parameters), lists(values.lists), called(values.called);
     const std::vector<ExprRef> parameters = parametersIn(target);
     for (ExprRef const& parameter : parameters) {
