@@ -335,7 +335,7 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
     const bool isOtherFunction = (right->isCall() && ArgumentsOf(right) == parameters &&
                                   kernel.values.get(right->head()).isFunction()) ||
                                  (ContainsLetter(right, function.get()) && !right->contains(call->part(1)) &&
-                                  !IsAmong(function, sought));
+                                  !right->containsSymbolNamed("If") && !IsAmong(function, sought));
     if (!isConstant && !isOtherFunction)
         return;
     const std::string name = NameAsTyped(function.get());
