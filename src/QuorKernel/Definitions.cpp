@@ -128,7 +128,7 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
     }
     const ExprRef whole = withEntriesOf(names, body.get(), body.get());
     const bool isWithin = std::ranges::any_of(
-        names, [&body](ExprRef const& name) { return isInInnerFunction(name, body.get()); });
+        names, [&whole](ExprRef const& name) { return isInInnerFunction(name, whole.get()); });
     return MakeFunctionExpr(Symbol::Function,
                             isWithin ? MakeFunctionExpr("With", MakeListExpr(std::span(values)), whole)
                                      : ReplaceLetters(whole, names, slots));
