@@ -16,9 +16,12 @@
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
+#include "QuorKernel/Variables.h"
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -158,21 +161,6 @@ void remarkOnLostFunction(ExprObject const* name, ExprObject const* value)
             "Set", "lost", Told("{1} is no function any more: {1}(2) is 2 {1} now.", {NameAsTyped(name)}));
 }
 
-// What the function is where it is given others, by the definition among these inputs. Null where that makes
-// no difference.
-ExprRef functionWithCalls(ExprObject const* target, std::vector<ExprRef> const& inputs)
-{
-    for (ExprRef const& input : inputs) {
-        if (input->isCallOf(Symbol::CompoundExpression))
-            if (ExprRef function = functionWithCalls(target, ArgumentsOf(input.get())))
-                return function;
-        const bool isDefinition = input->isCallOf(Symbol::Set, 2) || input->isCallOf(Symbol::SetDelayed, 2);
-        if (isDefinition && ExprRef(input->part(1)->head()) == ExprRef(target->head()))
-            return functionOf(target, ExprRef(input->part(2)));
-    }
-    return nullptr;
-}
-
 // After x = {1, 2}, x_1 = 5 says nothing about the list.
 void remarkOnEntry(ExprObject const* name, ExprObject const* variable)
 {
@@ -214,11 +202,11 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             form->formula = functionOf(target, form->formula);
             form->divisors = form->divisors ? functionOf(target, form->divisors) : nullptr;
         }
-        Kernel::running().values.set(
-            target->head(), {.expression = functionOf(target, ExprRef(value)),
-                             .parameters = target->length(),
-                             .written = std::move(form),
-                             .withCalls = functionWithCalls(target, Kernel::running().readWithCalls)});
+        Kernel::running().values.set(target->head(),
+                                     {.expression = functionOf(target, ExprRef(value)),
+                                      .parameters = target->length(),
+                                      .written = std::move(form),
+                                      .definition = MakeListExpr(Kernel::running().inputRead, target)});
         return true;
     }
     const bool isRow = target->isList() && target->length() > 1 && value->isListOf(1);
@@ -602,6 +590,48 @@ constexpr FunctionRow rows[] = {
     {"Clear", clear, true},
 };
 
+}
+
+// As f is in err(f) = trap(f, 0, 1) - 1, where trap may call it.
+static bool isPassedOn(ExprRef const& name, ExprObject const* part)
+{
+    if (!part->isCall())
+        return false;
+    const std::vector<ExprRef> parts = ArgumentsOf(part);
+    return (IsAmong(name, parts) && Kernel::running().values.get(part->head()).isFunction()) ||
+           std::ranges::any_of(parts,
+                               [&name](ExprRef const& inner) { return isPassedOn(name, inner.get()); });
+}
+
+ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& arguments)
+{
+    ExprObject const* const target = definition->part(2);
+    const std::vector<ExprRef> parameters = parametersIn(target);
+    std::vector<ExprRef> functions = arguments;
+    std::ranges::transform(functions, functions.begin(), FunctionGiven, &ExprRef::get);
+    std::set<std::string> names;
+    for (std::size_t i = 0; i < functions.size(); ++i)
+        if (functions[i])
+            names.insert(NameAsTyped(parameters[i].get()));
+    std::vector<ExprRef> statements;
+    if (!names.empty())
+        for (ExprRef const& input : ReadInput(definition->part(1), names))
+            std::ranges::move(StatementsIn(input), std::back_inserter(statements));
+    for (ExprRef const& statement : statements) {
+        const bool defines =
+            statement->isCallOf(Symbol::Set, 2) || statement->isCallOf(Symbol::SetDelayed, 2);
+        if (!defines || ExprRef(statement->part(1)->head()) != ExprRef(target->head()))
+            continue;
+        bool isAny = false;
+        for (std::size_t i = 0; i < functions.size(); ++i)
+            if (functions[i] && (IsCalledIn(statement->part(2), parameters[i]) ||
+                                 isPassedOn(parameters[i], statement->part(2)))) {
+                arguments[i] = functions[i];
+                isAny = true;
+            }
+        return isAny ? functionOf(target, ExprRef(statement->part(2))) : nullptr;
+    }
+    return nullptr;
 }
 
 void RegisterDefinitions()

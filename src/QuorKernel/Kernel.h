@@ -102,8 +102,7 @@ public:
     // be needless.
     std::map<std::string, bool, std::less<>> writtenCalls;
     std::set<std::string, std::less<>> writtenFactors; // those before a *
-    // The same input, where half(f, x) = f(x)/2 calls f.
-    std::vector<ExprRef> readWithCalls;
+    ExprRef inputRead;                                 // as it was typed
     // By which functions were said to be constant: A after P(A) = 0.3.
     std::map<std::string, std::string> lettersOfConstants;
     TypedInput* typedInput = nullptr; // that is being read

@@ -415,15 +415,13 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     }
     const std::string_view before = source.substr(0, bracket),
                            inside = insideOpenBracket(source.substr(bracket + 1));
-    const bool isLetterItself = isGivenItself(name, inside);
-    if (IsParameter(name, before)) {
-        const bool isCalled = !isLetterItself && (input.makesFunction(name) || holdsSeveral(inside));
-        input.multipliesParameters |= !isCalled;
-        return isCalled || input.callsParameters ? std::string(name) : std::string();
-    }
-    if (isLetterItself)
-        return {};
     const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = FunctionMeantBy(symbol);
+    if (input.givenFunctions.contains(symbol) && IsParameter(name, before))
+        return std::string(name);
+    if (isGivenItself(name, inside))
+        return {};
+    if (IsParameter(name, before))
+        return input.makesFunction(name) || holdsSeveral(inside) ? std::string(name) : std::string();
     if (function.empty())
         return input.makesFunction(name) || isDifferential(name) ? std::string(name) : std::string();
     const bool lacksSecond = (name == "D" || function == "Beta") &&

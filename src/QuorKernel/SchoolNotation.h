@@ -48,9 +48,8 @@ public:
 
     // That are functions, too, and stand without brackets: N (1 - N/K) calls nothing.
     std::set<std::string, std::less<>> lettersAlone;
-    // In half(f, x) = f(x)/2 there may be a number for f, or a function. Whether it has such a product, and
-    // whether that is read as a call.
-    bool multipliesParameters = false, callsParameters = false;
+    // By whoever calls half after half(f, x) = f(x)/2. Without a function for f that is a product.
+    std::set<std::string> givenFunctions;
     // In the rows around the box that is being read: f(x) = … before a fraction.
     struct TextBefore
     {

@@ -8,7 +8,6 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
-#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -66,20 +65,6 @@ ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
     return formula;
 }
 
-// Whether the formula calls functions that it is given, which may be named as in half(sin, x).
-bool takesFunctions(ExprObject const* formula, std::vector<ExprRef>& arguments)
-{
-    bool isAny = false;
-    for (std::size_t i = 0; i < arguments.size(); ++i) {
-        const ExprRef function = FunctionGiven(arguments[i].get());
-        if (!function || !IsCalledIn(formula, MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(i) + 1))))
-            continue;
-        arguments[i] = function;
-        isAny = true;
-    }
-    return isAny;
-}
-
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -97,9 +82,9 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         return nullptr;
     const bool callsItself = IsAmong(symbol, kernel.values.called);
     std::vector<ExprRef> arguments = ArgumentsOf(request);
-    if (takesFunctions((stored.withCalls ? stored.withCalls : stored.expression).get(), arguments) &&
-        stored.withCalls)
-        stored = {.expression = stored.withCalls};
+    if (stored.definition)
+        if (ExprRef function = FunctionOfFunctions(stored.definition.get(), arguments))
+            stored = {.expression = std::move(function)};
     if (callsItself)
         std::ranges::transform(arguments, arguments.begin(), withShortNumbers);
     WrittenForm const* const written = stored.written.get();
