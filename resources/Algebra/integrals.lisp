@@ -301,7 +301,7 @@
           (*longest-search* (if is-sure (if *has-decimals* internal-time-units-per-second (floor *longest-search* 2)) *longest-search*)))
       (in-time
         (dolist (candidate (integral-candidates f x from to))
-          (let* ((value (attempt (funcall candidate))) (at (and value (not (has-noun value '%integrate '%limit '%at)) (number-at value))))
+          (let* ((value (attempt (funcall candidate))) (at (and value (not (has-noun value '%integrate '%limit '%at)) (sure-number-at value))))
             (when (and at number (or (involves f '$%i) (not (involves value '$%i))) (<= (abs (- at number)) (* (if is-sure 1d-8 1d-4) size)) (can-be-shown value))
               (return-from integral-of-numbers (simplest value)))))))
     (unless is-sure

@@ -79,6 +79,7 @@
          (let ((bases (if (and (is-call base 'mequal) (is-call exponent 'mequal)) (cdr base) (make-list (length (cdr exponent)) :initial-element base))))
            (cons (car exponent) (mapcar (lambda (a b) (apply-head '|Power| (list a b))) bases (cdr exponent)))))
         ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
+        ((and (numberp base) (zerop base) (eql exponent 0)) 1) ; as x^0 is, where x may be 0
         ((and (eql base 0) (has-variables exponent)) (unless (eql (lasting-sign exponent) 1) (note "convergent")) 0) ; 0^x for x > 0
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))

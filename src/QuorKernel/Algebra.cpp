@@ -794,6 +794,11 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     AlgebraFunction const* const function = functionCalled(call);
     std::vector<ExprRef> arguments = argumentsFor(function, call);
     const std::vector<ExprRef> letters = LettersOfCall(call);
+    for (ExprRef const& letter : letters) { // x, and then y, in table(diff(f, v), {v, {x, y}})
+        const SymbolValues::Value value = Kernel::running().values.get(letter.get());
+        if (value.isLocal && value.expression != letter && IsName(value.expression.get()))
+            return WithOpenLetters(ReplaceLetters(call, {&letter, 1}, {&value.expression, 1}).get(), data);
+    }
     if (function && function->dataCount > 0 && int(arguments.size()) >= function->dataCount) {
         // L in sd(L) = StandardDeviation(L) is still to come, but x in line(x) = fit({x, y}, {1, x}, x) is
         // not.
@@ -849,6 +854,12 @@ ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
     const Temporarily exact(kernel.keepsExact, true);
     OpenSymbols open(kernel.values.open);
     open.add(variable);
+    if (formula->length() > 0) {
+        const HeldReports silent(kernel);
+        const ExprRef subject = Evaluate(withEquations(formula->part(1)).get());
+        if (!ContainsLetter(subject.get(), variable)) // diff(f, v), for v = x and v = y
+            return formula;
+    }
     return WithExactValues(Evaluate(formula).get());
 }
 

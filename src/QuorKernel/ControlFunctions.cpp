@@ -32,12 +32,17 @@ ExprRef truth(bool value)
     return value ? Symbol::True : Symbol::False;
 }
 
-// x₂ is the second entry of a list x. Null where x is none, or has no such entry.
+// x₂ is the second entry of a list x, and A₁₂, with two indices, one of a matrix. Null where there is no such
+// entry.
 ExprRef entryNamed(ExprRef const& name, ExprRef const& list)
 {
-    const bool isNumbered = name->length() == 2 && name->part(2)->isMachineInteger();
-    const int place = isNumbered ? name->partInteger(2) : 0;
-    return list->isList() && place > 0 && place <= list->length() ? ExprRef(list->part(place)) : nullptr;
+    ExprRef entry = list;
+    for (int i = 2; entry && i <= name->length(); ++i) {
+        const int place = name->part(i)->isMachineInteger() ? name->partInteger(i) : 0;
+        const bool isThere = entry->isList() && place > 0 && place <= entry->length();
+        entry = isThere ? ExprRef(entry->part(place)) : nullptr;
+    }
+    return entry;
 }
 
 ExprRef subscripted(ExprObject const* call, EvaluationData& data)

@@ -16,9 +16,12 @@
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
+#include "QuorKernel/Variables.h"
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -128,7 +131,7 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
     }
     const ExprRef whole = withEntriesOf(names, body.get(), body.get());
     const bool isWithin = std::ranges::any_of(
-        names, [&body](ExprRef const& name) { return isInInnerFunction(name, body.get()); });
+        names, [&whole](ExprRef const& name) { return isInInnerFunction(name, whole.get()); });
     return MakeFunctionExpr(Symbol::Function,
                             isWithin ? MakeFunctionExpr("With", MakeListExpr(std::span(values)), whole)
                                      : ReplaceLetters(whole, names, slots));
@@ -158,6 +161,17 @@ void remarkOnLostFunction(ExprObject const* name, ExprObject const* value)
             "Set", "lost", Told("{1} is no function any more: {1}(2) is 2 {1} now.", {NameAsTyped(name)}));
 }
 
+// After x = {1, 2}, x_1 = 5 says nothing about the list.
+void remarkOnEntry(ExprObject const* name, ExprObject const* variable)
+{
+    SymbolValues const& values = Kernel::running().values;
+    const ExprRef list = values.get(name->part(1)).expression;
+    if (list && list->isList() && !values.get(variable).expression && !IsNameWithIndex(Evaluate(name).get()))
+        Kernel::running().report("Set", "entry",
+                                 Told("{1} has a value of its own now. {2}[[1]] = 5 changes the list {2}.",
+                                      {NameAsTyped(name), name->text(1)}));
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             std::shared_ptr<WrittenForm const> const& written = nullptr)
@@ -175,8 +189,10 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             Kernel::running().openParallelLinks();
         return true;
     }
-    if (const ExprRef variable = VariableWithIndex(target))
+    if (const ExprRef variable = VariableWithIndex(target)) {
+        remarkOnEntry(target, variable.get());
         return assign(variable.get(), value, isDelayed, written);
+    }
     if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
@@ -186,9 +202,11 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             form->formula = functionOf(target, form->formula);
             form->divisors = form->divisors ? functionOf(target, form->divisors) : nullptr;
         }
-        Kernel::running().values.set(target->head(), {.expression = functionOf(target, ExprRef(value)),
-                                                      .parameters = target->length(),
-                                                      .written = std::move(form)});
+        Kernel::running().values.set(target->head(),
+                                     {.expression = functionOf(target, ExprRef(value)),
+                                      .parameters = target->length(),
+                                      .written = std::move(form),
+                                      .definition = MakeListExpr(Kernel::running().inputRead, target)});
         return true;
     }
     const bool isRow = target->isList() && target->length() > 1 && value->isListOf(1);
@@ -305,7 +323,7 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
     const bool isOtherFunction = (right->isCall() && ArgumentsOf(right) == parameters &&
                                   kernel.values.get(right->head()).isFunction()) ||
                                  (ContainsLetter(right, function.get()) && !right->contains(call->part(1)) &&
-                                  !IsAmong(function, sought));
+                                  !right->containsSymbolNamed("If") && !IsAmong(function, sought));
     if (!isConstant && !isOtherFunction)
         return;
     const std::string name = NameAsTyped(function.get());
@@ -446,6 +464,12 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     return Evaluate(MakeFunctionExpr(Symbol::Equal, left, value).get());
 }
 
+void reportFormula()
+{
+    Kernel::running().report("Set", "formula",
+                             Told("The function keeps its formula, which is worked out for each call."));
+}
+
 // f(x) = x^2, and f[x_] = x^2, where x has the value that it has elsewhere. The function is worked out at
 // once, for any x. Where that can't be, as for a sum up to x, it keeps its formula.
 ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
@@ -455,6 +479,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     const bool isAsInBooks = target != call->part(1);
     const ExprRef name = VariableNamed(call->part(1)->head()); // while k is 2, f_k is what f_2 will be
     const ExprRef former = values.get(name ? name.get() : target->head()).expression;
+    if (!values.get(target->head()).isFunction() && IsCalledIn(call->part(2), target->head()))
+        values.set(target->head(), {}); // w(n) = n w(n - 1), after w = 1
     OpenSymbols open(values.open), toCome(values.parameters), lists(values.lists), called(values.called);
     const std::vector<ExprRef> parameters = parametersIn(target);
     for (ExprRef const& parameter : parameters) {
@@ -495,8 +521,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             throw;
         }
         reasons.drop();
-        kernel.report("Set", "formula",
-                      Told("The function keeps its formula, which is worked out for each call."));
+        reportFormula();
         return Symbol::Null;
     }
     reasons.tell();
@@ -508,6 +533,14 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         remarkOnParameters(target, call->part(2));
     if (!hasExceptions)
         remarkOnLostFormula(target, call, value.get(), former.get());
+    const auto isCalled = [&kernel](ExprRef const& parameter) {
+        const auto factor = kernel.writtenCalls.find(NameAsTyped(parameter.get()));
+        return factor != kernel.writtenCalls.end() && factor->second;
+    };
+    if (std::ranges::any_of(parameters, isCalled)) { // f(0) + f(1) would be shown as f
+        reportFormula();
+        return Symbol::Null;
+    }
     return value;
 }
 
@@ -557,6 +590,48 @@ constexpr FunctionRow rows[] = {
     {"Clear", clear, true},
 };
 
+}
+
+// As f is in err(f) = trap(f, 0, 1) - 1, where trap may call it.
+static bool isPassedOn(ExprRef const& name, ExprObject const* part)
+{
+    if (!part->isCall())
+        return false;
+    const std::vector<ExprRef> parts = ArgumentsOf(part);
+    return (IsAmong(name, parts) && Kernel::running().values.get(part->head()).isFunction()) ||
+           std::ranges::any_of(parts,
+                               [&name](ExprRef const& inner) { return isPassedOn(name, inner.get()); });
+}
+
+ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& arguments)
+{
+    ExprObject const* const target = definition->part(2);
+    const std::vector<ExprRef> parameters = parametersIn(target);
+    std::vector<ExprRef> functions = arguments;
+    std::ranges::transform(functions, functions.begin(), FunctionGiven, &ExprRef::get);
+    std::set<std::string> names;
+    for (std::size_t i = 0; i < functions.size(); ++i)
+        if (functions[i])
+            names.insert(NameAsTyped(parameters[i].get()));
+    std::vector<ExprRef> statements;
+    if (!names.empty())
+        for (ExprRef const& input : ReadInput(definition->part(1), names))
+            std::ranges::move(StatementsIn(input), std::back_inserter(statements));
+    for (ExprRef const& statement : statements) {
+        const bool defines =
+            statement->isCallOf(Symbol::Set, 2) || statement->isCallOf(Symbol::SetDelayed, 2);
+        if (!defines || ExprRef(statement->part(1)->head()) != ExprRef(target->head()))
+            continue;
+        bool isAny = false;
+        for (std::size_t i = 0; i < functions.size(); ++i)
+            if (functions[i] && (IsCalledIn(statement->part(2), parameters[i]) ||
+                                 isPassedOn(parameters[i], statement->part(2)))) {
+                arguments[i] = functions[i];
+                isAny = true;
+            }
+        return isAny ? functionOf(target, ExprRef(statement->part(2))) : nullptr;
+    }
+    return nullptr;
 }
 
 void RegisterDefinitions()

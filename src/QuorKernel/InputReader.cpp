@@ -1414,9 +1414,10 @@ static void findLettersAlone(ExprObject const* input, std::set<std::string, std:
         findLettersAlone(input->part(i), letters);
 }
 
-std::vector<ExprRef> ReadInput(ExprObject const* input)
+std::vector<ExprRef> ReadInput(ExprObject const* input, std::set<std::string> const& givenFunctions)
 {
     TypedInput typed(tokensIn(input));
+    typed.givenFunctions = givenFunctions;
     const Temporarily whole(Kernel::running().typedInput, &typed);
     std::vector<ExprRef> expressions = readRow(input), again;
     for (std::size_t i = 0; i < expressions.size(); ++i) {
@@ -1431,6 +1432,11 @@ std::vector<ExprRef> ReadInput(ExprObject const* input)
         throw SyntaxFault{int(LinkTextToUnicode(PlainTextOfBoxes(input).c_str()).find_first_of(emptyPlaces)),
                           Told("A place is still empty.")};
     return expressions;
+}
+
+std::vector<ExprRef> StatementsIn(ExprRef const& input)
+{
+    return input->isCallOf(Symbol::CompoundExpression) ? ArgumentsOf(input.get()) : std::vector{input};
 }
 
 ExprRef ReadBoxes(ExprObject const* boxes)

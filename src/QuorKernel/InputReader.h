@@ -4,6 +4,7 @@
 
 #include "Expressions/ExprObject.h"
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -14,7 +15,10 @@ struct SyntaxFault
 };
 
 // The expressions of an input, a string of text or boxes; each line may hold one. Throws a SyntaxFault.
-std::vector<ExprRef> ReadInput(ExprObject const* input);
+// Functions are given for these names in what it defines: f calls one in half(f, x) = f(x)/2.
+std::vector<ExprRef> ReadInput(ExprObject const* input, std::set<std::string> const& givenFunctions = {});
+// What stands between semicolons in one of them.
+std::vector<ExprRef> StatementsIn(ExprRef const& input);
 // The one expression that boxes stand for; Null for nothing. Throws a SyntaxFault.
 ExprRef ReadBoxes(ExprObject const* boxes);
 // f[x_, y_]: the left side of what defines a function.

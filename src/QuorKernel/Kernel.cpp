@@ -305,6 +305,7 @@ void Kernel::dispatch(ExprObject const* packet)
 void Kernel::enterExpression(ExprObject const* content)
 {
     const bool isBoxes = content->isCallOf(Symbol::MakeExpression) && content->length() > 0;
+    inputRead = isBoxes ? ExprRef(content->part(1)) : ExprRef(Symbol::Null);
     answerInputs([&] {
         std::vector<ExprRef> inputs = isBoxes ? ReadInput(content->part(1)) : std::vector<ExprRef>{content};
         for (ExprRef& input : inputs)
@@ -315,6 +316,7 @@ void Kernel::enterExpression(ExprObject const* content)
 
 void Kernel::enterText(ExprObject const* content)
 {
+    inputRead = content;
     answerInputs([&] { return ReadInput(content); });
 }
 
@@ -394,10 +396,7 @@ bool Kernel::isStatement(ExprObject const* call) const
 {
     if (!letterUses)
         return false;
-    ExprObject const* const input = letterUses->input.get();
-    const std::vector<ExprRef> statements =
-        input->isCallOf(Symbol::CompoundExpression) ? ArgumentsOf(input) : std::vector{ExprRef(input)};
-    return IsAmong(call, statements);
+    return IsAmong(call, StatementsIn(letterUses->input));
 }
 
 void Kernel::answerInput(ExprRef written)

@@ -102,6 +102,7 @@ public:
     // be needless.
     std::map<std::string, bool, std::less<>> writtenCalls;
     std::set<std::string, std::less<>> writtenFactors; // those before a *
+    ExprRef inputRead;                                 // as it was typed
     // By which functions were said to be constant: A after P(A) = 0.3.
     std::map<std::string, std::string> lettersOfConstants;
     TypedInput* typedInput = nullptr; // that is being read

@@ -11,6 +11,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/WrittenForm.h"
 
 #include <algorithm>
@@ -299,11 +300,12 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     if (call->length() != 2 || !call->part(1)->isList())
         return nullptr;
     std::vector<ExprRef> values = ArgumentsOf(call->part(1));
+    const ExprRef named = FunctionGiven(call->part(2)); // isprime
+    const ExprRef function = named ? named : ExprRef(call->part(2));
     bool isDecided = true;
     const auto rest = std::ranges::remove_if(
         values.begin() + HeadingCount(call->part(1)), values.end(), [&](ExprRef const& value) {
-            const ExprRef decision =
-                WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(call->part(2), value).get()));
+            const ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
             const bool isWanted = decision == Symbol::True;
             const bool isOpen = !isWanted && decision != Symbol::False;
             if (isOpen && isOfNumbers(value))

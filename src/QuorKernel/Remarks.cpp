@@ -129,7 +129,9 @@ Remark remarkOnFunction(ExprObject const* function)
 int parametersOf(ExprObject const* function)
 {
     const ExprRef name = VariableNamed(function);
-    return Kernel::running().values.get(name ? name.get() : function).parameters;
+    SymbolValues const& values = Kernel::running().values;
+    const bool isGiven = IsAmong(ExprRef(function), values.open); // to the function that is being defined
+    return isGiven ? 0 : values.get(name ? name.get() : function).parameters;
 }
 
 // f[1,5] may be meant as f[1.5].

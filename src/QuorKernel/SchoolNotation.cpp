@@ -258,16 +258,6 @@ bool isSought(std::string_view name, std::string_view source)
     return false;
 }
 
-bool isCalledIn(ExprObject const* part, ExprRef const& function)
-{
-    if (!part->isCall())
-        return false;
-    const auto calls = [&function](ExprRef const& inner) { return isCalledIn(inner.get(), function); };
-    const bool isDerivative = part->head()->hasHead("Derivative") && ExprRef(part->part(1)) == function;
-    return isDerivative || ExprRef(part->head()) == function || isCalledIn(part->head(), function) ||
-           std::ranges::any_of(ArgumentsOf(part), calls);
-}
-
 // What the text takes up: y[t] = … after sol = dsolve(y' = y, y, t), for y(t) /. sol and y(t) /. %.
 std::vector<ExprRef> resultsIn(std::string_view source)
 {
@@ -352,6 +342,16 @@ std::string_view insideOpenBracket(std::string_view source)
     return source.substr(0, end);
 }
 
+// As in f(t, y), which is no product. That in m(max(a, b)) is one.
+bool holdsSeveral(std::string_view inside)
+{
+    int depth = 0;
+    return std::ranges::any_of(inside, [&depth](char sign) {
+        depth += (sign == '(' || sign == '[' || sign == '{') - (sign == ')' || sign == ']' || sign == '}');
+        return sign == ',' && depth == 0;
+    });
+}
+
 // Whether one of these signs stands there.
 bool mayHold(std::string_view signs, std::string_view source)
 {
@@ -413,17 +413,22 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
             isFunction(operand.get()) || isMadeFunction(name, source) || input.makesFunction(name);
         return isCalled ? std::string(name) : std::string();
     }
-    if (isGivenItself(name, insideOpenBracket(source.substr(bracket + 1))))
-        return {};
+    const std::string_view before = source.substr(0, bracket),
+                           inside = insideOpenBracket(source.substr(bracket + 1));
     const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = FunctionMeantBy(symbol);
+    if (input.givenFunctions.contains(symbol) && IsParameter(name, before))
+        return std::string(name);
+    if (isGivenItself(name, inside))
+        return {};
+    if (IsParameter(name, before))
+        return input.makesFunction(name) || holdsSeveral(inside) ? std::string(name) : std::string();
     if (function.empty())
         return input.makesFunction(name) || isDifferential(name) ? std::string(name) : std::string();
-    const std::string_view before = source.substr(0, bracket);
     const bool lacksSecond = (name == "D" || function == "Beta") &&
                              !mayHold(",", source.substr(bracket + 1)) &&
                              !input.makesFunction(name); // D (1 + g) and beta (1 - s)
     const bool isLetter = lacksSecond || input.lettersAlone.contains(name);
-    if (isLetter || isSaid(gaveValue, name, before) || IsParameter(name, before)) // gamma = 10; gamma(1 + n)
+    if (isLetter || isSaid(gaveValue, name, before)) // gamma = 10; gamma(1 + n)
         return {};
     // After mean = mean(d) the name would be a factor, and the same input another product each time.
     if (isSaid(isGivingValue, name, before))
@@ -503,13 +508,32 @@ bool TypedInput::makesFunction(std::string_view name)
     if (!results)
         results = resultsIn(text);
     const ExprRef symbol = SymbolOfInput(UnicodeToLinkText(FromUTF8(name)), Kernel::running().currentContext);
-    const auto calls = [&symbol](ExprRef const& result) { return isCalledIn(result.get(), symbol); };
+    const auto calls = [&symbol](ExprRef const& result) { return IsCalledIn(result.get(), symbol); };
     return function->second = isMadeFunction(name, text) || std::ranges::any_of(*results, calls);
 }
 
 bool IsParameter(std::string_view name, std::string_view before)
 {
     return isSaid(isParameter, name, before);
+}
+
+bool IsCalledIn(ExprObject const* part, ExprRef const& function)
+{
+    if (!part->isCall())
+        return false;
+    const auto calls = [&function](ExprRef const& inner) { return IsCalledIn(inner.get(), function); };
+    const bool isDerivative = part->head()->hasHead("Derivative") && ExprRef(part->part(1)) == function;
+    return isDerivative || ExprRef(part->head()) == function || IsCalledIn(part->head(), function) ||
+           std::ranges::any_of(ArgumentsOf(part), calls);
+}
+
+ExprRef FunctionGiven(ExprObject const* argument)
+{
+    const std::string_view name = argument->isSymbol() ? argument->text() : "";
+    if (name.size() > 1 && !IsAlsoLetter(name)) // D is a letter
+        if (const std::string function = FunctionMeantBy(name); !function.empty())
+            return MakeSymbolExpr(function);
+    return isFunction(argument) ? ExprRef(argument) : nullptr;
 }
 
 std::vector<std::string> NamesAtSchool()
@@ -549,6 +573,11 @@ std::string WithIndices(std::string_view source)
             std::ranges::replace(indices, '_', ',');
             result.insert(result.size() - name.size(), "Subscript[");
             result += indices + ']';
+        } else if (!name.empty() && result.ends_with(name) && source.substr(at + 1).starts_with('(')) {
+            const std::string_view index = insideOpenBracket(source.substr(at + 2)); // of x_(k+1)
+            end = at + 2 + index.size() + 1;
+            result.insert(result.size() - name.size(), "Subscript[");
+            result += ',' + WithIndices(index) + (end > source.size() ? "" : "]");
         } else if (isPointOfProduct(source, at)) {
             result += " * DotOperator * ";
         } else {

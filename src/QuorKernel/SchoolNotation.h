@@ -26,6 +26,10 @@ bool IsAlsoLetter(std::string_view written);
 bool IsFactorByItsValue(std::string_view written);
 // Whether this text, which goes on, makes a function that is given a letter of that name.
 bool IsParameter(std::string_view name, std::string_view before);
+// Whether it calls that function, or its derivative.
+bool IsCalledIn(ExprObject const* part, ExprRef const& function);
+// That a function is given, as Sin by trap(sin, 0, pi). Null for anything else.
+ExprRef FunctionGiven(ExprObject const* argument);
 // All such names, in small letters: sin, solve, stdev.
 std::vector<std::string> NamesAtSchool();
 // How books write a function of the kernel; empty where they have no name for it.
@@ -44,6 +48,8 @@ public:
 
     // That are functions, too, and stand without brackets: N (1 - N/K) calls nothing.
     std::set<std::string, std::less<>> lettersAlone;
+    // By whoever calls half after half(f, x) = f(x)/2. Without a function for f that is a product.
+    std::set<std::string> givenFunctions;
     // In the rows around the box that is being read: f(x) = … before a fraction.
     struct TextBefore
     {

@@ -34,6 +34,7 @@ public:
         bool isLocal = false; // of a loop or a block
         unsigned since = 0;   // of a local one: which it is
         std::shared_ptr<WrittenForm const> written{}; // null where that is the expression
+        ExprRef definition{}; // of a function, {input, f[x_]}: who gives it another one reads that again
 
         bool isFunction() const;
     };

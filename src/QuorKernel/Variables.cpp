@@ -73,7 +73,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     Kernel& kernel = Kernel::running();
     kernel.step();
     ExprObject const* const symbol = request->isSymbol() ? request : request->head();
-    const SymbolValues::Value stored = kernel.values.read(symbol);
+    SymbolValues::Value stored = kernel.values.read(symbol);
     if (IsAmong(symbol, kernel.values.open) || IsAmong(symbol, kernel.values.entered))
         return nullptr;
     if (!stored.expression)
@@ -82,6 +82,9 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         return nullptr;
     const bool callsItself = IsAmong(symbol, kernel.values.called);
     std::vector<ExprRef> arguments = ArgumentsOf(request);
+    if (stored.definition)
+        if (ExprRef function = FunctionOfFunctions(stored.definition.get(), arguments))
+            stored = {.expression = std::move(function)};
     if (callsItself)
         std::ranges::transform(arguments, arguments.begin(), withShortNumbers);
     WrittenForm const* const written = stored.written.get();

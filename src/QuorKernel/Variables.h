@@ -18,3 +18,6 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer);
 ExprRef ValueOfAnswer(ExprObject const* answer);
 // The same for an input that is still to be evaluated.
 ExprRef AsAnswer(ExprRef const& result);
+// What a definition, {input, f[x_]}, makes where functions are given, which get their names here: after
+// half(f, x) = f(x)/2, half(sin, x) calls Sin. Null where it calls none of them.
+ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& arguments);
