@@ -65,6 +65,33 @@ ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
     return formula;
 }
 
+// The value of a function, or its formula as it was written, where that may have another value for what is
+// given.
+ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
+                   std::vector<ExprRef> const& arguments)
+{
+    Kernel& kernel = Kernel::running();
+    WrittenForm const* const written = stored.written.get();
+    const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
+    const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
+    ExprRef const& asWritten = written ? written->formula : function;
+    const ExprRef formula = hasLetters ? withNumbersToCome(asWritten, arguments) : asWritten;
+    const ExprRef innerLetter = formula != asWritten ? nullptr
+                                : written            ? written->innerLetterIn(arguments)
+                                : hasLetters         ? LetterGivenAgain(function.get(), arguments)
+                                                     : nullptr;
+    if (innerLetter)
+        kernel.report(
+            "General", "letter",
+            Told("The formula of {1} works with {2}, too. What is given stands in it as it is written.",
+                 {NameAsTyped(symbol), NameAsTyped(innerLetter.get())}));
+    const bool isAsWritten =
+        written && (kernel.values.takesAsWritten || innerLetter || hasLists(*written, arguments) ||
+                    written->hasOtherValueFor(arguments));
+    kernel.values.wasShortened |= written && !isAsWritten;
+    return isAsWritten || !written ? formula : function;
+}
+
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -87,25 +114,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
             stored = {.expression = std::move(function)};
     if (callsItself)
         std::ranges::transform(arguments, arguments.begin(), withShortNumbers);
-    WrittenForm const* const written = stored.written.get();
-    const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
-    const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
-    ExprRef const& asWritten = written ? written->formula : function;
-    const ExprRef formula = hasLetters ? withNumbersToCome(asWritten, arguments) : asWritten;
-    const ExprRef innerLetter = formula != asWritten ? nullptr
-                                : written            ? written->innerLetterIn(arguments)
-                                : hasLetters         ? LetterGivenAgain(function.get(), arguments)
-                                                     : nullptr;
-    if (innerLetter)
-        kernel.report(
-            "General", "letter",
-            Told("The formula of {1} works with {2}, too. What is given stands in it as it is written.",
-                 {NameAsTyped(symbol), NameAsTyped(innerLetter.get())}));
-    const bool isAsWritten =
-        written && (kernel.values.takesAsWritten || innerLetter || hasLists(*written, arguments) ||
-                    written->hasOtherValueFor(arguments));
-    kernel.values.wasShortened |= written && !isAsWritten;
-    const ExprRef value = valueNow(symbol, (isAsWritten || !written ? formula : function).get(), stored);
+    const ExprRef value = valueNow(symbol, formulaFor(symbol, stored, arguments).get(), stored);
     if (request->isSymbol())
         return value;
     OpenSymbols called(kernel.values.called);
@@ -118,7 +127,8 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
             return signal.value;
         }
     };
-    return callsItself && !hasLetters ? kernel.values.valueOfCall(request, kernel.keepsExact, work) : work();
+    const bool isKept = callsItself && std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
+    return isKept ? kernel.values.valueOfCall(request, kernel.keepsExact, work) : work();
 }
 
 constexpr FrontEndValueHandler variable{getValue, nullptr};
