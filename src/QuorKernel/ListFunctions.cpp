@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <new>
 #include <ranges>
 #include <span>
@@ -293,8 +294,18 @@ bool isOfNumbers(ExprRef const& value)
             std::ranges::all_of(ArgumentsOf(value.get()), &ExprObject::fitsMachineNumber, &ExprRef::get));
 }
 
-// Texts and gaps among measured values have no size, and are left out. Where numbers are not decided, the
-// call stays.
+// Letters in a list are names there, as in {{Ann, 12}, {Bob, 10}}: two of them are not the same.
+ExprRef withNamesApart(ExprObject const* condition)
+{
+    const bool isEqual = condition->isCallOf(Symbol::Equal, 2);
+    if ((isEqual || condition->isCallOf("Unequal", 2)) && IsName(condition->part(1)) &&
+        IsName(condition->part(2)))
+        return isEqual == (condition->part(1) == condition->part(2)) ? Symbol::True : Symbol::False;
+    return condition->isCall() ? ExprMapParts(condition, withNamesApart) : ExprRef(condition);
+}
+
+// Texts, gaps and letters among measured values have no size, and are left out. Where the condition itself is
+// not decided, as 12 > k, the call stays.
 ExprRef select(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !call->part(1)->isList())
@@ -303,16 +314,21 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     const ExprRef named = FunctionGiven(call->part(2)); // isprime
     const ExprRef function = named ? named : ExprRef(call->part(2));
     bool isDecided = true;
-    const auto rest = std::ranges::remove_if(
-        values.begin() + HeadingCount(call->part(1)), values.end(), [&](ExprRef const& value) {
-            const ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
-            const bool isWanted = decision == Symbol::True;
-            const bool isOpen = !isWanted && decision != Symbol::False;
-            if (isOpen && isOfNumbers(value))
-                Kernel::running().remarkOn(decision);
-            isDecided &= !isOpen || !(isOfNumbers(value) || Kernel::running().values.isOpen(value.get()));
-            return !isWanted;
-        });
+    const auto isWanted = [&](ExprRef const& value) {
+        ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
+        if (decision != Symbol::True && decision != Symbol::False && FindUnsetSymbol(value.get()))
+            decision = Evaluate(withNamesApart(decision.get()).get());
+        if (decision == Symbol::True || decision == Symbol::False)
+            return decision == Symbol::True;
+        ExprObject const* const unset = FindUnsetSymbol(decision.get());
+        const bool isOfCondition = unset ? !value->contains(unset) : !TextIn(decision.get());
+        if (isOfCondition || isOfNumbers(value))
+            Kernel::running().remarkOn(decision);
+        isDecided &= !(isOfCondition || isOfNumbers(value) || Kernel::running().values.isOpen(value.get()));
+        return false;
+    };
+    const auto rest = std::ranges::remove_if(values.begin() + HeadingCount(call->part(1)), values.end(),
+                                             std::not_fn(isWanted));
     if (!isDecided)
         return nullptr;
     values.erase(rest.begin(), rest.end());
