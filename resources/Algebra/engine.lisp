@@ -453,6 +453,18 @@
          (case (char-downcase (char (symbol-name e) 2)) (#\z (note "whole" (constant-symbol e))) (#\r (note "any" (constant-symbol e)))))))
 (defun constants-of (e) (if (atom e) (and (index-of-constant e) (list (index-of-constant e))) (mapcan 'constants-of (cdr e))))
 
+; Nothing comes of an empty field among measured values: less 10 it would read as -10.
+(defun with-gaps (tree)
+  (let ((texts (texts-in tree)))
+    (cond ((or (null texts) (stringp tree)) tree)
+          ((loop for text in texts always (equal text "")) "")
+          (t (mapcar 'with-gaps tree)))))
+(defun texts-in (tree)
+  (cond ((stringp tree) (list tree))
+        ((or (atom tree) (eq (car tree) '|Real|)) nil)
+        ((member (car tree) '(|List| |Greater| |GreaterEqual| |Less| |LessEqual|)) (list tree)) ; what holds is no value
+        (t (mapcan 'texts-in tree))))
+
 ; Debian's Lisp takes long for SOME in a long list: it counts to each item from the first.
 (defun call-from-maxima (operator arguments expression)
   (case operator
@@ -864,7 +876,7 @@
                   (when (integerp *has-decimals*) (setq *digits* *has-decimals*))
                   (setq value (if *has-decimals* (to-decimals (settled value)) (tidy-numbers value)))
                   (note-constants value)
-                  (return-from answer (list* '|Value| (from-maxima value) (mapcar (lambda (note) (cons '|Message| note)) (reverse *notes*))))))))
+                  (return-from answer (list* '|Value| (with-gaps (from-maxima value)) (mapcar (lambda (note) (cons '|Message| note)) (reverse *notes*))))))))
         (list* '|Message| reason)))))
 
 (defun write-tree (tree stream) (let ((*package* (find-package :names))) (prin1 tree stream)))
