@@ -565,6 +565,8 @@ ExprObject const* TextIn(ExprObject const* value)
 {
     if (value->isString())
         return value;
+    if (value->hasHead("If") && value->length() > 0) // "t" > 10
+        return TextIn(value->part(1));
     const bool isCalculated = value->isCall() && !value->isList() && value->head()->isSymbol() &&
                               IsAlgebraName(value->head()->text());
     for (int i = 1; isCalculated && i <= value->length(); ++i)
