@@ -89,11 +89,19 @@ ExprRef endPart(ExprObject const* call, EvaluationData&)
                : nullptr;
 }
 
-// A letter may stand for a list, as in f(L) = Total[L]/Length[L].
+// A letter may stand for a list, as in f(L) = Total[L]/Length[L], which is no average of values below a name.
+// So may a call that nobody could evaluate.
 ExprRef length(ExprObject const* call, EvaluationData&)
 {
-    const bool isKnown = call->length() == 1 && (call->part(1)->isList() || !FindUnsetSymbol(call->part(1)));
-    return isKnown ? MakeIntegerExpr(call->part(1)->length()) : nullptr;
+    ExprObject const* const list = call->length() == 1 ? call->part(1) : nullptr;
+    const bool isOpen = list && !list->isList() &&
+                        (FindUnsetSymbol(list) || (list->isCall() && IsFunctionName(list->head()->text())));
+    if (!list || isOpen)
+        return nullptr;
+    if (list->isList() && !list->isPackedArray() && int(MeasuredValues(list).size()) < list->length())
+        Kernel::running().report("General", "count",
+                                 Told("Length counts the names above columns and empty fields, too."));
+    return MakeIntegerExpr(list->length());
 }
 
 template <class Number>
