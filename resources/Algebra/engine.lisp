@@ -224,8 +224,8 @@
 
 ; The name above a column is calculated along with its values, and so is the C[1] of a result. Maxima ends without a
 ; word where a text is an exponent.
-(defun as-letter (tree)
-  (let ((variable (intern (format nil "$~s" tree) :maxima))) (setf (get variable 'head) tree) variable))
+(defun as-letter (tree &optional number)
+  (let ((variable (intern (format nil "$~s~@[ ~d~]" tree number) :maxima))) (setf (get variable 'head) tree) variable))
 
 ; The derivatives of an unknown function are functions of their own, so that the chain rule holds for them.
 (defun function-of (name &optional orders)
@@ -278,11 +278,13 @@
   (number-of (* whole (expt 10 power))))
 
 (defvar *of-all-digits* '(|Mod| |GCD| |LCM| |PrimeQ| |NextPrime| |Divisors| |FactorInteger| |PowerMod|)) ; 3.^42 has lost its last ones
+(defvar *texts* 0) ; two names above columns are never the same: "score" - "score" is no 0
 (defvar *functions* nil) ; that are looked for: C(0) is a value of one, and no constant
 (defun evaluate (tree)
   (cond ((integerp tree) tree)
         ((floatp tree) (setq *has-decimals* t) (fraction-of tree))
-        ((or (stringp tree) (is-constant-of-result tree)) (as-letter tree))
+        ((stringp tree) (as-letter tree (incf *texts*)))
+        ((is-constant-of-result tree) (as-letter tree))
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
@@ -870,7 +872,7 @@
       (let ((reason
               (catch 'refused
                 (mapc 'suppose assumptions)
-                (setq *has-decimals* nil *places* 0 $%rnum 0 *last-constant* (last-constant tree))
+                (setq *has-decimals* nil *places* 0 *texts* 0 $%rnum 0 *last-constant* (last-constant tree))
                 (number-letters tree)
                 (let ((value (evaluate tree)))
                   (when (integerp *has-decimals*) (setq *digits* *has-decimals*))
