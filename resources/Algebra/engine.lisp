@@ -224,8 +224,8 @@
 
 ; The name above a column is calculated along with its values, and so is the C[1] of a result. Maxima ends without a
 ; word where a text is an exponent.
-(defun as-letter (tree)
-  (let ((variable (intern (format nil "$~s" tree) :maxima))) (setf (get variable 'head) tree) variable))
+(defun as-letter (tree &optional number)
+  (let ((variable (intern (format nil "$~s~@[ ~d~]" tree number) :maxima))) (setf (get variable 'head) tree) variable))
 
 ; The derivatives of an unknown function are functions of their own, so that the chain rule holds for them.
 (defun function-of (name &optional orders)
@@ -278,11 +278,13 @@
   (number-of (* whole (expt 10 power))))
 
 (defvar *of-all-digits* '(|Mod| |GCD| |LCM| |PrimeQ| |NextPrime| |Divisors| |FactorInteger| |PowerMod|)) ; 3.^42 has lost its last ones
+(defvar *texts* 0) ; two names above columns are never the same: "score" - "score" is no 0
 (defvar *functions* nil) ; that are looked for: C(0) is a value of one, and no constant
 (defun evaluate (tree)
   (cond ((integerp tree) tree)
         ((floatp tree) (setq *has-decimals* t) (fraction-of tree))
-        ((or (stringp tree) (is-constant-of-result tree)) (as-letter tree))
+        ((stringp tree) (as-letter tree (incf *texts*)))
+        ((is-constant-of-result tree) (as-letter tree))
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))
         ((consp (car tree)) (evaluate-call-of-call tree))
@@ -452,6 +454,18 @@
         ((index-of-constant e)
          (case (char-downcase (char (symbol-name e) 2)) (#\z (note "whole" (constant-symbol e))) (#\r (note "any" (constant-symbol e)))))))
 (defun constants-of (e) (if (atom e) (and (index-of-constant e) (list (index-of-constant e))) (mapcan 'constants-of (cdr e))))
+
+; Nothing comes of an empty field among measured values: less 10 it would read as -10.
+(defun with-gaps (tree)
+  (let ((texts (texts-in tree)))
+    (cond ((or (null texts) (stringp tree)) tree)
+          ((loop for text in texts always (equal text "")) "")
+          (t (mapcar 'with-gaps tree)))))
+(defun texts-in (tree)
+  (cond ((stringp tree) (list tree))
+        ((or (atom tree) (eq (car tree) '|Real|)) nil)
+        ((member (car tree) '(|List| |Greater| |GreaterEqual| |Less| |LessEqual|)) (list tree)) ; what holds is no value
+        (t (mapcan 'texts-in tree))))
 
 ; Debian's Lisp takes long for SOME in a long list: it counts to each item from the first.
 (defun call-from-maxima (operator arguments expression)
@@ -858,13 +872,13 @@
       (let ((reason
               (catch 'refused
                 (mapc 'suppose assumptions)
-                (setq *has-decimals* nil *places* 0 $%rnum 0 *last-constant* (last-constant tree))
+                (setq *has-decimals* nil *places* 0 *texts* 0 $%rnum 0 *last-constant* (last-constant tree))
                 (number-letters tree)
                 (let ((value (evaluate tree)))
                   (when (integerp *has-decimals*) (setq *digits* *has-decimals*))
                   (setq value (if *has-decimals* (to-decimals (settled value)) (tidy-numbers value)))
                   (note-constants value)
-                  (return-from answer (list* '|Value| (from-maxima value) (mapcar (lambda (note) (cons '|Message| note)) (reverse *notes*))))))))
+                  (return-from answer (list* '|Value| (with-gaps (from-maxima value)) (mapcar (lambda (note) (cons '|Message| note)) (reverse *notes*))))))))
         (list* '|Message| reason)))))
 
 (defun write-tree (tree stream) (let ((*package* (find-package :names))) (prin1 tree stream)))

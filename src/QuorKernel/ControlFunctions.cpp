@@ -176,6 +176,10 @@ ExprRef caseOfEachEntry(ExprRef const& condition, std::span<ExprRef const> branc
     std::vector<ExprRef> values(branches.size()), cases;
     for (int i = 1; i <= count; ++i) {
         const ExprRef decision = Evaluate(ofEntry(i, count, compared.get()).get());
+        if (ExprObject const* const text = TextIn(decision.get())) { // a name above values, or an empty field
+            cases.emplace_back(text);
+            continue;
+        }
         const std::size_t branch = decision == Symbol::True    ? 0
                                    : decision == Symbol::False ? 1
                                                                : values.size();

@@ -343,6 +343,10 @@ public:
         ExprRef call = ExprMapParts(read, [this](ExprObject const* part) { return complete(part); });
         if (isCalculation(call->head())) // Sin^2[x] calls the 2, and Sin²[x] the square of a name
             refuseCall(call->head(), source);
+        if (call->isCallOf(Symbol::List)) // {3, , 5} has an empty field
+            call = ExprMapParts(call.get(), [](ExprObject const* part) {
+                return part == BuiltinSymbol(Symbol::Null) ? MakeStringExpr("") : ExprRef(part);
+            });
         if (call->isCallOf(Symbol::Times)) {
             checkIntegrals(read, call.get());
             call = productOf(ArgumentsOf(call.get()));

@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <new>
 #include <ranges>
 #include <span>
@@ -88,11 +89,19 @@ ExprRef endPart(ExprObject const* call, EvaluationData&)
                : nullptr;
 }
 
-// A letter may stand for a list, as in f(L) = Total[L]/Length[L].
+// A letter may stand for a list, as in f(L) = Total[L]/Length[L], which is no average of values below a name.
+// So may a call that nobody could evaluate.
 ExprRef length(ExprObject const* call, EvaluationData&)
 {
-    const bool isKnown = call->length() == 1 && (call->part(1)->isList() || !FindUnsetSymbol(call->part(1)));
-    return isKnown ? MakeIntegerExpr(call->part(1)->length()) : nullptr;
+    ExprObject const* const list = call->length() == 1 ? call->part(1) : nullptr;
+    const bool isOpen = list && !list->isList() &&
+                        (FindUnsetSymbol(list) || (list->isCall() && IsFunctionName(list->head()->text())));
+    if (!list || isOpen)
+        return nullptr;
+    if (list->isList() && !list->isPackedArray() && int(MeasuredValues(list).size()) < list->length())
+        Kernel::running().report("General", "count",
+                                 Told("Length counts the names above columns and empty fields, too."));
+    return MakeIntegerExpr(list->length());
 }
 
 template <class Number>
@@ -293,8 +302,18 @@ bool isOfNumbers(ExprRef const& value)
             std::ranges::all_of(ArgumentsOf(value.get()), &ExprObject::fitsMachineNumber, &ExprRef::get));
 }
 
-// Texts and gaps among measured values have no size, and are left out. Where numbers are not decided, the
-// call stays.
+// Letters in a list are names there, as in {{Ann, 12}, {Bob, 10}}: two of them are not the same.
+ExprRef withNamesApart(ExprObject const* condition)
+{
+    const bool isEqual = condition->isCallOf(Symbol::Equal, 2);
+    if ((isEqual || condition->isCallOf("Unequal", 2)) && IsName(condition->part(1)) &&
+        IsName(condition->part(2)))
+        return isEqual == (condition->part(1) == condition->part(2)) ? Symbol::True : Symbol::False;
+    return condition->isCall() ? ExprMapParts(condition, withNamesApart) : ExprRef(condition);
+}
+
+// Texts, gaps and letters among measured values have no size, and are left out. Where the condition itself is
+// not decided, as 12 > k, the call stays.
 ExprRef select(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2 || !call->part(1)->isList())
@@ -303,16 +322,21 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     const ExprRef named = FunctionGiven(call->part(2)); // isprime
     const ExprRef function = named ? named : ExprRef(call->part(2));
     bool isDecided = true;
-    const auto rest = std::ranges::remove_if(
-        values.begin() + HeadingCount(call->part(1)), values.end(), [&](ExprRef const& value) {
-            const ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
-            const bool isWanted = decision == Symbol::True;
-            const bool isOpen = !isWanted && decision != Symbol::False;
-            if (isOpen && isOfNumbers(value))
-                Kernel::running().remarkOn(decision);
-            isDecided &= !isOpen || !(isOfNumbers(value) || Kernel::running().values.isOpen(value.get()));
-            return !isWanted;
-        });
+    const auto isWanted = [&](ExprRef const& value) {
+        ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
+        if (decision != Symbol::True && decision != Symbol::False && FindUnsetSymbol(value.get()))
+            decision = Evaluate(withNamesApart(decision.get()).get());
+        if (decision == Symbol::True || decision == Symbol::False)
+            return decision == Symbol::True;
+        ExprObject const* const unset = FindUnsetSymbol(decision.get());
+        const bool isOfCondition = unset ? !value->contains(unset) : !TextIn(decision.get());
+        if (isOfCondition || isOfNumbers(value))
+            Kernel::running().remarkOn(decision);
+        isDecided &= !(isOfCondition || isOfNumbers(value) || Kernel::running().values.isOpen(value.get()));
+        return false;
+    };
+    const auto rest = std::ranges::remove_if(values.begin() + HeadingCount(call->part(1)), values.end(),
+                                             std::not_fn(isWanted));
     if (!isDecided)
         return nullptr;
     values.erase(rest.begin(), rest.end());
@@ -549,6 +573,8 @@ ExprObject const* TextIn(ExprObject const* value)
 {
     if (value->isString())
         return value;
+    if (value->hasHead("If") && value->length() > 0) // "t" > 10
+        return TextIn(value->part(1));
     const bool isCalculated = value->isCall() && !value->isList() && value->head()->isSymbol() &&
                               IsAlgebraName(value->head()->text());
     for (int i = 1; isCalculated && i <= value->length(); ++i)

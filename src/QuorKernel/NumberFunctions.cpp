@@ -238,9 +238,27 @@ ExprRef multiply(ExprObject const* call, EvaluationData& data)
     return value ? value : product;
 }
 
+constexpr double lostDigits = 4 * std::numeric_limits<double>::epsilon();
+
+// Steps lie at whole and half numbers, where lost digits would decide: 100*0.29 is a little less than 29.
+double argumentOfSteps(double value)
+{
+    const double step = std::nearbyint(2 * value) / 2;
+    return std::abs(value - step) <= lostDigits * std::abs(value) ? step : value;
+}
+
+template <double (*function)(double)>
+double applySteps(double value)
+{
+    return function(argumentOfSteps(value));
+}
+
 double modulo(double a, double b)
 {
-    return a - b * std::floor(a / b);
+    if (a == std::trunc(a) && b == std::trunc(b)) // which have all of theirs
+        return a - b * std::floor(a / b);
+    const double rest = a - b * std::floor(argumentOfSteps(a / b));
+    return std::abs(rest) <= lostDigits * std::abs(a) ? 0 : rest;
 }
 
 // What remains hangs on the last digits, which larger numbers have lost.
@@ -689,9 +707,9 @@ constexpr FunctionRow rows[] = {
     {"DotOperator", multiplyBySign},
     {"Multiplication", multiplyBySign},
     {"Abs", entryByEntry<applyToNumber<std::fabs, false>>},
-    {"Round", entryByEntry<applyToNumber<std::nearbyint, true>>},
-    {"Floor", entryByEntry<applyToNumber<std::floor, true>>},
-    {"Ceiling", entryByEntry<applyToNumber<std::ceil, true>>},
+    {"Round", entryByEntry<applyToNumber<applySteps<std::nearbyint>, true>>},
+    {"Floor", entryByEntry<applyToNumber<applySteps<std::floor>, true>>},
+    {"Ceiling", entryByEntry<applyToNumber<applySteps<std::ceil>, true>>},
     {"Sign", entryByEntry<applyToNumber<signOf, true>>},
     {"Sqrt", entryByEntry<applyFunction<std::sqrt>>},
     {"Exp", raiseE},

@@ -465,6 +465,10 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless);
             unset && !IsAmong(unset, Kernel::running().values.open))
             return unset;
+    // Letters in the list may be names, as in {{Ann, 12}, {Bob, 10}}.
+    if (value->isCallOf("Select", 2) && value->part(1)->isList())
+        if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless))
+            return unset;
     for (int i = value->isRule() ? 2 : 1; i <= value->length(); ++i)
         if (ExprObject const* const unset = findUnsetSymbol(value->part(i), needless))
             return unset;
