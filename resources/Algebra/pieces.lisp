@@ -52,8 +52,7 @@
 (defun piece-that-holds (e)
   (if (not (is-call e 'piecewise)) e
       (loop for (nil piece condition) in (cdadr e)
-            do (cond ((null (variables-in condition))
-                      (cond ((notevery 'real-at (differences-in condition)) (return e)) ((holds condition) (return piece))))
+            do (cond ((null (variables-in condition)) (when (holds condition (lambda () (return e))) (return piece)))
                      ((has-noun condition 'mequal 'mnotequal) (return e)) ; of x = 0 maxima says that it is false
                      ((eq t (attempted '$is condition)) (return piece))
                      ((not (eq t (attempted '$is (call-of 'mnot condition)))) (return e)))

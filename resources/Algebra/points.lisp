@@ -178,10 +178,7 @@
        (if (> (if (eq (caar e) '%erfi) (- height) height) 27) (no-value) (calculate-special e))))
     (%binomial (calculate-binomial (real-argument (cadr e)) (real-argument (caddr e)) e))
     ; A corner without a slope is no gap in the numbers around it.
-    (piecewise (let ((piece (find-if (lambda (piece)
-                                       (mapc 'calculate (differences-in (caddr piece))) ; none where a letter has no value
-                                       (and (not (eq (cadr piece) '$und)) (holds (caddr piece))))
-                                     (cdadr e))))
+    (piecewise (let ((piece (find-if (lambda (piece) (and (not (eq (cadr piece) '$und)) (holds (caddr piece) 'no-value))) (cdadr e))))
                  (calculate (if piece (cadr piece) (or (caddr e) 0)))))
     ((%integrate %derivative %limit %at %sum %product mlist $matrix mequal) (no-value))
     (t (if (get (caar e) 'function-name) (no-value) (calculate-special e)))))
@@ -221,15 +218,16 @@
 (defvar *seed* 1)
 (defun next-random () (setq *seed* (mod (+ (* *seed* 1103515245) 12345) 2147483648)) (/ *seed* 2147483648d0))
 
-(defun holds (fact)
+(defun holds (fact &optional (where-unknown (constantly t)))
   (cond ((atom fact) fact)
-        ((eq (caar fact) 'mand) (every 'holds (cdr fact)))
-        ((eq (caar fact) 'mor) (some 'holds (cdr fact)))
+        ((eq (caar fact) 'mand) (every (lambda (part) (holds part where-unknown)) (cdr fact)))
+        ((eq (caar fact) 'mor) (some (lambda (part) (holds part where-unknown)) (cdr fact)))
         (t (let ((a (real-at (cadr fact))) (b (real-at (caddr fact))))
              (when (and a b (is-near a b 1d-14)) (setq a b)) ; w (2 pi/w) may be a little less than 2 pi
-             (or (null a) (null b)
+             (if (and a b)
                  (case (caar fact)
-                   (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (mnotequal (/= a b)) (t t)))))))
+                   (mgreaterp (> a b)) (mgeqp (>= a b)) (mlessp (< a b)) (mleqp (<= a b)) (mequal (= a b)) (mnotequal (/= a b)) (t t))
+                 (funcall where-unknown))))))
 
 ; What the facts let a letter lie above (t) and below (nil): n/2 - 1 > 0 is n > 2.
 (defun ends-in (facts x)

@@ -255,8 +255,8 @@
     (catch 'lost
       (flet ((values-at (point)
                (at-values unknowns point (lambda () (mapcar (lambda (f) (or (real-at f) (throw 'lost nil))) functions)))))
-        (dotimes (i 60)
-          (let* ((f (values-at at))
+        (loop with f = (values-at at) repeat 60 do
+          (let* ((before at)
                  (columns (loop for k from 0 below (length at)
                                 collect (let* ((h (* 1d-7 (max (nth k units) (abs (nth k at))))) (moved (copy-list at)))
                                           (incf (nth k moved) h)
@@ -264,11 +264,11 @@
                  (step (solve-numbers (columns-of columns) f)))
             (unless step (throw 'lost nil))
             ; A whole step may lead where sqrt(x) is no real number.
-            (setq at (loop for part in '(1 0.5d0 0.2d0 0.05d0 0) for next = (mapcar (lambda (a s) (- a (* part s))) at step)
-                           when (or (eql part 0) (catch 'lost (values-at next))) return next))
+            (loop for part in '(1 0.5d0 0.2d0 0.05d0) for next = (mapcar (lambda (a s) (- a (* part s))) at step)
+                  for there = (catch 'lost (values-at next)) when there do (setq at next f there) (return))
             (flet ((is-within (distance) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units)))
               (setq has-arrived (is-within 1d-6)) ; of x/y = 1 and x^2 - y^2 = 1 the steps lead ever further away
-              (when (is-within 1d-14) (return)))))
+              (when (or (eq at before) (is-within 1d-14)) (return)))))
         (and has-arrived
              (find-if (lambda (at) (at-values unknowns at (lambda () (every (lambda (f) (and (stays-real f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f))))) functions))))
                       (list (mapcar (lambda (a unit) (if (< (abs a) (* 1d-14 unit)) 0d0 a)) at units) at))))))) ; next to 0, x = k y compares lost digits

@@ -13,6 +13,7 @@
 #include "QuorKernel/Variables.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <new>
@@ -165,29 +166,30 @@ ExprRef ofEntry(int entry, int count, ExprObject const* part)
     return ExprMapParts(part, [=](ExprObject const* inner) { return ofEntry(entry, count, inner); });
 }
 
-// Each entry of a list has its own case: if({1, 3} > 2, 5, 0) is {0, 5}. Null where that isn't known.
-ExprRef caseOfEachEntry(ExprRef const& condition, std::span<ExprRef const> branches, EvaluationData& data)
+// Each entry of a list has its own case in If[condition, then, else]: if({1, 3} > 2, 5, 0) is {0, 5}. Null
+// where that isn't known.
+ExprRef caseOfEachEntry(ExprRef const& condition, ExprObject const* choice, EvaluationData& data)
 {
     if (!condition->contains(BuiltinSymbol(Symbol::List)) || hasOpenSlot(condition))
         return nullptr;
     const ExprRef compared = WithExactValues(condition.get());
     ExprObject const* const list = listComparedIn(compared.get());
     const int count = list ? list->length() : 0;
-    std::vector<ExprRef> values(branches.size()), cases;
+    std::array<ExprRef, 2> values;
+    std::vector<ExprRef> cases;
     for (int i = 1; i <= count; ++i) {
         const ExprRef decision = Evaluate(ofEntry(i, count, compared.get()).get());
         if (ExprObject const* const text = TextIn(decision.get())) { // a name above values, or an empty field
             cases.emplace_back(text);
             continue;
         }
-        const std::size_t branch = decision == Symbol::True    ? 0
-                                   : decision == Symbol::False ? 1
-                                                               : values.size();
-        if (branch >= values.size())
+        const int branch = decision == Symbol::True ? 2 : 3;
+        if ((branch == 3 && decision != Symbol::False) || branch > choice->length())
             return nullptr;
-        if (!values[branch]) // only now: a function may call itself there
-            values[branch] = WithListWorkedOut(valueOf(branches[branch].get(), data).get());
-        cases.push_back(values[branch]->isListOf(count) ? values[branch]->part(i) : values[branch]);
+        ExprRef& value = values[std::size_t(branch) - 2];
+        if (!value) // only now: a function may call itself there
+            value = WithListWorkedOut(valueOf(choice->part(branch), data).get());
+        cases.push_back(value->isListOf(count) ? value->part(i) : value);
     }
     return cases.empty() ? nullptr : MakeListExpr(std::span(cases));
 }
@@ -197,8 +199,7 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     if (call->length() < 2 || call->length() > 4)
         return nullptr;
     ExprRef condition = valueOf(AsCondition(call->part(1)).get(), data);
-    std::vector<ExprRef> parts = ArgumentsOf(call);
-    if (ExprRef cases = caseOfEachEntry(condition, std::span(parts).subspan(1), data))
+    if (ExprRef cases = caseOfEachEntry(condition, call, data))
         return cases;
     const bool isDecided = condition == Symbol::True || condition == Symbol::False;
     if (!isDecided && !hasOpenSlot(condition))
@@ -208,6 +209,7 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
         return valueOf(call->part(branch), data);
     if (branch == 3)
         return Symbol::Null;
+    std::vector<ExprRef> parts = ArgumentsOf(call);
     parts.front() = condition;
     for (ExprRef& part : std::span(parts).subspan(1))
         part = Kernel::running().values.areCasesFormulas ? valueOfOpenCase(part.get(), data)
@@ -236,11 +238,13 @@ ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
     const std::vector<ExprRef> all = ArgumentsOf(pieces.get());
     for (auto piece = all.begin(); piece != all.end(); ++piece) {
         const ExprRef compared = valueOf(AsCondition((*piece)->part(2)).get(), data);
-        const std::array branches{
-            ExprRef((*piece)->part(1)),
-            ExprReplacePart(ExprRef(call), 1, MakeListExpr(std::span(piece + 1, all.end())))};
-        if (ExprRef cases = open.empty() ? caseOfEachEntry(compared, branches, data) : nullptr)
-            return cases;
+        if (open.empty() && compared->isCall()) {
+            const ExprRef others =
+                ExprReplacePart(ExprRef(call), 1, MakeListExpr(std::span(piece + 1, all.end())));
+            const ExprRef choice = MakeFunctionExpr("If", compared, (*piece)->part(1), others);
+            if (ExprRef cases = caseOfEachEntry(compared, choice.get(), data))
+                return cases;
+        }
         const ExprRef condition = WithAssumptions(compared);
         if (condition == Symbol::True) {
             otherwise = valueOfRest((*piece)->part(1));

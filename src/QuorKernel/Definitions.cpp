@@ -605,18 +605,19 @@ static bool isPassedOn(ExprRef const& name, ExprObject const* part)
 
 ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& arguments)
 {
-    ExprObject const* const target = definition->part(2);
-    const std::vector<ExprRef> parameters = parametersIn(target);
     std::vector<ExprRef> functions = arguments;
     std::ranges::transform(functions, functions.begin(), FunctionGiven, &ExprRef::get);
+    if (std::ranges::none_of(functions, [](ExprRef const& function) { return bool(function); }))
+        return nullptr;
+    ExprObject const* const target = definition->part(2);
+    const std::vector<ExprRef> parameters = parametersIn(target);
     std::set<std::string> names;
     for (std::size_t i = 0; i < functions.size(); ++i)
         if (functions[i])
             names.insert(NameAsTyped(parameters[i].get()));
     std::vector<ExprRef> statements;
-    if (!names.empty())
-        for (ExprRef const& input : ReadInput(definition->part(1), names))
-            std::ranges::move(StatementsIn(input), std::back_inserter(statements));
+    for (ExprRef const& input : ReadInput(definition->part(1), names))
+        std::ranges::move(StatementsIn(input), std::back_inserter(statements));
     for (ExprRef const& statement : statements) {
         const bool defines =
             statement->isCallOf(Symbol::Set, 2) || statement->isCallOf(Symbol::SetDelayed, 2);
