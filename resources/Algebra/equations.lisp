@@ -601,7 +601,7 @@
 (defun with-fractions-for-constants (polynomial)
   (flet ((coefficient (e)
            (let ((value (if (or (is-rational e) (has-variables e)) e (with-many-digits e nil))))
-             (if (is-call value 'bigfloat) (number-of (* (cadr value) (expt 2 (- (caddr value) (caddar value))))) value))))
+             (if (is-call value 'bigfloat) (number-of (fraction-in value)) value))))
     (sum-of-all (loop for term in (terms-in ($expand polynomial)) collect (product-of-all (mapcar #'coefficient (factors-in term)))))))
 (defun real-roots-of (polynomial x value)
   (let ((exact (let (($solvedecomposes nil)) (explicit-solutions polynomial x))) (closeness (list '(rat simp) 1 (expt 10 30))))
