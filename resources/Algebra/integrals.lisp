@@ -474,7 +474,10 @@
 ; What is found for positive letters often holds for all; only otherwise somebody is asked.
 (defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)) (factor (constant-factor f x)) (rest (divided f factor)))
   (if (other-letters x rest from to)
-      (let ((value (integral-for-letters (with-cosine-for-sine rest x from to) x from to))) (if (eql factor 1) value (simplest (times factor value))))
+      (let ((value (integral-for-letters (with-cosine-for-sine rest x from to) x from to)))
+        (if (eql factor 1) value
+            (let ((whole (simplest (times factor value)))) ; that of a e^(-a x) is 1 from 0 on, but 0 where a is 0
+              (for-letters-of-parts whole factor x (lambda () (and (eql (number-at factor) 0d0) (is-other-number whole 0d0 t)))))))
       (times factor (integral-of-numbers rest x from to)))) ; |a| |cos(t)|
 (defun integral-for-letters (f x from to &aux (only-positive (eq *is-generic* t)))
   (multiple-value-bind (value is-for-all) (let ((*is-generic* t)) (integral-that-agrees f x from to only-positive))

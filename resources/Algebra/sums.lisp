@@ -95,14 +95,13 @@
         (when others (note "others-where" (from-maxima (product-of-all others)))))))
   value)
 
-; Numbers before it and letters beside k are a factor of the whole sum, which nobody takes for 0.
+; Numbers before it and letters beside k are a factor of the whole sum.
 (defun infinite-sum (f k from)
   (let* ((factor (product-of-all (remove-if-not (lambda (part) (and (freeof k part) (or (is-rational part) (has-variables part)))) (factors-in f))))
-         (f (if (eql f 0) 0 (divided f factor))) (letters (other-letters k f)))
-    (flet ((sure (value) (and value (is-infinite-sum value f k from letters) value)))
-      (times factor
-             (if letters (for-most-sums (or (sure (closed-sum f k from '$inf)) (sure (rest-of-sum f k from)) (sure (sum-without-first f k from)) (refuse "unsure")) f k from)
-                 (infinite-sum-of-numbers f k from))))))
+         (rest (if (eql f 0) 0 (divided f factor))) (letters (other-letters k rest)))
+    (flet ((sure (value) (and value (is-infinite-sum value rest k from letters) value)))
+      (if letters (for-most-sums (times factor (or (sure (closed-sum rest k from '$inf)) (sure (rest-of-sum rest k from)) (sure (sum-without-first rest k from)) (refuse "unsure"))) f k from)
+          (times factor (infinite-sum-of-numbers rest k from))))))
 ; That of binomial(n, 2 k) is 2^(n - 1), but for n = 0.
 (defun for-most-sums (value f k from)
   (for-letters-of-parts value f k
