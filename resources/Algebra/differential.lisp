@@ -136,19 +136,25 @@
                          finally (return found))))))
       (or (solutions-in-cases rule conditions name x order)
           (solutions-among (unless-refused (linear-solution rule name x order)))
-          (with-solution-that-stays rule conditions name x
+          (with-solution-that-stays rule conditions name x order
             (or (and (= order 2) (solutions-among (unless-refused (bessel-solution rule name x))))
                 (and (= order 2) (solutions-among (unless-refused (from-slope rule name x))))
                 (and (<= order 2) (solutions-among (unless-refused (from-ode2 equation letter x))))
                 (and (= order 1) (solutions-among (unless-refused (from-bernoulli equation letter x))))
                 (and (= order 1) (solutions-among (unless-refused (from-sum equation letter x))))))))))
 ; From y(0) = 0, y' = 3 y^(2/3) leads to x^3, but may also stay there, and y' = y^2 can only stay.
-(defun with-solution-that-stays (rule conditions name x found)
+(defun with-solution-that-stays (rule conditions name x order found)
   (let* ((start (find-if (lambda (e) (and (is-unknown-function (cadr e)) (= (order-of (cadr e)) 0))) conditions)) (value (caddr start)))
     (flet ((is-kept (e) (let ((put (attempt (with-function e name value x)))) (and put (are-same (cadr put) (caddr put))))))
-      (cond ((and start (every #'is-kept (cons rule conditions)) (notany (lambda (other) (are-same other value)) found)) (cons value found))
+      (cond ((and start (every #'is-kept (cons rule conditions)) (notany (lambda (other) (are-same other value)) found))
+             (unless (or found (> order 1) (leads-one-way rule name x (cadadr start) value)) (note "found"))
+             (cons value found))
             (found)
             (t (refuse "unsolved"))))))
+; After Picard: where y' changes with y by a finite number.
+(defun leads-one-way (rule name x at value)
+  (let* ((y (variable-of name)) (growth (slope-told (with-nouns rule (list name) (list y) x) (list '(%derivative simp) y x 1))))
+    (and growth (attempt (maxima-substitute at x (maxima-substitute value y ($diff growth y)))))))
 
 ; Who has a load at a knows whether that is before L.
 (defun is-before (at end)
