@@ -368,11 +368,12 @@ ExprRef assumptions()
     return isNone ? MakeListExpr() : value->isList() ? value : MakeListExpr(value);
 }
 
-// What is said of other letters than those of the function that is being defined.
+// What is said of other letters than those of the function that is being defined. These others are no letters
+// of WithOwnLetters.
 ExprRef withoutParameters(ExprRef assumed)
 {
     for (ExprRef const& parameter : Kernel::running().values.parameters) {
-        const ExprRef other = MakeSymbolExpr(NameAsTyped(parameter.get()) + '$');
+        const ExprRef other = MakeSymbolExpr('$' + NameAsTyped(parameter.get()));
         assumed = ReplaceLetters(assumed, {&parameter, 1}, {&other, 1});
     }
     return assumed;
