@@ -22,6 +22,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstring>
+#include <ranges>
 #include <span>
 
 namespace {
@@ -704,11 +705,18 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
     for (int i = 2; i <= result->length(); ++i) {
         const ExprRef range(result->part(i));
-        if (!isRange(result.get(), i) || std::ranges::none_of(numbers, [&range](ExprRef const& number) {
-                return ContainsLetter(number.get(), range->part(1));
-            }))
+        const auto holdsLetter = [&range](ExprRef const& number) {
+            return ContainsLetter(number.get(), range->part(1));
+        };
+        if (!isRange(result.get(), i) ||
+            (std::ranges::none_of(numbers, holdsLetter) &&
+             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter)))
             continue;
-        const ExprRef letter(range->part(1)), other = MakeSymbolExpr(NameAsTyped(letter.get()) + '$');
+        const ExprRef letter(range->part(1));
+        std::string name = NameAsTyped(letter.get()) + '$';
+        while (result->containsSymbolNamed(name.c_str())) // of a sum in a sum
+            name += '$';
+        const ExprRef other = MakeSymbolExpr(name);
         result = ExprReplacePart(ReplaceLetters(result, {&letter, 1}, {&other, 1}), i,
                                  ExprReplacePart(range, 1, other));
     }
