@@ -80,6 +80,12 @@ bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
+// By which a derivative is taken before this parameter has its value.
+ExprRef letterFor(ExprRef const& parameter)
+{
+    return MakeSymbolExpr(NameAsTyped(parameter.get()) + "$$");
+}
+
 // After P(n, x) = diff((x^2 - 1)^n, {x, n}), P(2, 1/2) is the derivative at that place: it is taken before x
 // is 1/2.
 ExprRef withPlacesOfDerivatives(std::span<ExprRef const> parameters, ExprObject const* body)
@@ -94,7 +100,7 @@ ExprRef withPlacesOfDerivatives(std::span<ExprRef const> parameters, ExprObject 
     for (ExprRef const& parameter : parameters) {
         if (!IsAmong(VariableNamed(parameter.get()), letters))
             continue;
-        const ExprRef own = MakeSymbolExpr(NameAsTyped(parameter.get()) + "$$");
+        const ExprRef own = letterFor(parameter);
         formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&parameter, 1}, {&own, 1}),
                                    MakeFunctionExpr(Symbol::Rule, own, parameter));
     }
@@ -633,6 +639,19 @@ ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& 
         return isAny ? functionOf(target, ExprRef(statement->part(2))) : nullptr;
     }
     return nullptr;
+}
+
+ExprRef WithLettersGiven(ExprRef const& formula, ExprObject const* definition,
+                         std::vector<ExprRef> const& arguments)
+{
+    std::vector<ExprRef> own, given;
+    const std::vector<ExprRef> parameters = parametersIn(definition->part(2));
+    for (std::size_t i = 0; i < arguments.size(); ++i) // none for T alone
+        if (IsName(arguments[i].get())) {
+            own.push_back(letterFor(parameters[i]));
+            given.push_back(arguments[i]);
+        }
+    return ReplaceLetters(formula, own, given);
 }
 
 void RegisterDefinitions()

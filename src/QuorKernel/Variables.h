@@ -21,3 +21,6 @@ ExprRef AsAnswer(ExprRef const& result);
 // What a definition, {input, f[x_]}, makes where functions are given, which get their names here: after
 // half(f, x) = f(x)/2, half(sin, x) calls Sin. Null where it calls none of them.
 ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& arguments);
+// After T(f, x) = diff(f, x), T(t^2, t) derives by t itself, and only T(t^2, 3) by a letter that then is 3.
+ExprRef WithLettersGiven(ExprRef const& formula, ExprObject const* definition,
+                         std::vector<ExprRef> const& arguments);
