@@ -566,6 +566,13 @@ bool TakesValues(std::string_view name)
     return function && function->unknowns == Unknowns::None;
 }
 
+bool GivesFormulaOfLetter(ExprObject const* call)
+{
+    AlgebraFunction const* const function = functionCalled(call);
+    return function && (function->unknowns == Unknowns::Bound || function->basis == Basis::Zeros ||
+                        function->name == "D");
+}
+
 std::vector<std::string_view> AlgebraNames()
 {
     std::vector<std::string_view> names;

@@ -39,6 +39,9 @@ private:
 bool IsAlgebraName(std::string_view name);
 // Whether what is given to it are values, as to Sin, and no equations, as to Solve.
 bool TakesValues(std::string_view name);
+// Whether the answer is a formula of the letter that this is about, as of diff(x^3, x) and a remainder of
+// polynomials, and tells no value of it.
+bool GivesFormulaOfLetter(ExprObject const* call);
 std::vector<std::string_view> AlgebraNames();
 // Those that no table of this kernel has. What they are given stays as it is written, as far as it is
 // unknown.

@@ -87,14 +87,14 @@ ExprRef letterFor(ExprRef const& parameter)
 }
 
 // After P(n, x) = diff((x^2 - 1)^n, {x, n}), P(2, 1/2) is the derivative at that place: it is taken before x
-// is 1/2.
-ExprRef withPlacesOfDerivatives(std::span<ExprRef const> parameters, ExprObject const* body)
+// is 1/2. So is a remainder of polynomials.
+ExprRef withPlaces(std::span<ExprRef const> parameters, ExprObject const* body)
 {
     if (!body->isCall())
         return body;
-    ExprRef formula = ExprMapParts(
-        body, [parameters](ExprObject const* part) { return withPlacesOfDerivatives(parameters, part); });
-    if (!formula->isCallOf("D"))
+    ExprRef formula =
+        ExprMapParts(body, [parameters](ExprObject const* part) { return withPlaces(parameters, part); });
+    if (!GivesFormulaOfLetter(formula.get()))
         return formula;
     const std::vector<ExprRef> letters = LettersOfCall(formula.get());
     for (ExprRef const& parameter : parameters) {
@@ -129,7 +129,7 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
     const std::vector<ExprRef> names = parametersIn(target);
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
-    const ExprRef body = WithOwnLetters(withPlacesOfDerivatives(names, formula.get()), names);
+    const ExprRef body = withPlaces(names, WithOwnLetters(formula, names).get());
     std::vector<ExprRef> slots, values;
     for (ExprRef const& name : names) {
         slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(slots.size()) + 1)));
