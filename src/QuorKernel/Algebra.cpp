@@ -807,6 +807,9 @@ static bool waitsForLooks(ExprObject const* call)
 
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
+    // While x is 3, integrate(x, x, 0, x) ends at 3.
+    if (const ExprRef apart = WithOwnLetters(call, {}); apart != call)
+        return WithOpenLetters(apart.get(), data);
     AlgebraFunction const* const function = functionCalled(call);
     std::vector<ExprRef> arguments = argumentsFor(function, call);
     const std::vector<ExprRef> letters = LettersOfCall(call);
