@@ -522,7 +522,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
         const ExprRef formula = isRefused ? nullptr : evaluatedAsWritten(call->part(2), {});
-        if (isRefused || !assign(target, (formula ? formula : value).get(), true)) {
+        if (isRefused ||
+            !assign(target, (formula ? formula : WithValuesOfLetters(value.get())).get(), true)) {
             reasons.tell();
             throw;
         }
