@@ -369,14 +369,16 @@ ExprRef assumptions()
     return isNone ? MakeListExpr() : value->isList() ? value : MakeListExpr(value);
 }
 
-// What is said of other letters than those of the function that is being defined. These others are no letters
-// of WithOwnLetters.
+// What is said of other letters than those of the function that is being defined, or of a table. These others
+// are no letters of WithOwnLetters.
 ExprRef withoutParameters(ExprRef assumed)
 {
-    for (ExprRef const& parameter : Kernel::running().values.parameters) {
-        const ExprRef other = MakeSymbolExpr('$' + NameAsTyped(parameter.get()));
-        assumed = ReplaceLetters(assumed, {&parameter, 1}, {&other, 1});
-    }
+    SymbolValues const& values = Kernel::running().values;
+    for (std::vector<ExprRef> const& letters : {values.parameters, values.counters})
+        for (ExprRef const& letter : letters) {
+            const ExprRef other = MakeSymbolExpr('$' + NameAsTyped(letter.get()));
+            assumed = ReplaceLetters(assumed, {&letter, 1}, {&other, 1});
+        }
     return assumed;
 }
 
@@ -871,8 +873,9 @@ ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
         return ExprMapParts(formula,
                             [variable](ExprObject const* part) { return WorkedOutFor(variable, part); });
     const Temporarily exact(kernel.keepsExact, true);
-    OpenSymbols open(kernel.values.open);
+    OpenSymbols open(kernel.values.open), counters(kernel.values.counters);
     open.add(variable);
+    counters.add(variable);
     if (formula->length() > 0) {
         const HeldReports silent(kernel);
         const ExprRef subject = Evaluate(withEquations(formula->part(1)).get());
