@@ -152,10 +152,12 @@
   (cond (($matrixp x) (if (cddadr x) (mfuncall '$determinant x) ($in_bars (cons '(mlist) (mapcar 'cadr (cdr x))))))
         (($listp x) (power (addn (mapcar (lambda (part) (power (if (among '$%i part) (mfuncall '$cabs part) part) 2)) (cdr x)) nil) '((rat simp) 1 2)))
         (t (mfuncall '$abs x))))
-; f'(3), and dy/dx. That of a letter without a value, also of x[1], is the derivative of an unknown function.
+; f'(3), and dy/dx. That of a letter without a value, also of x[1], is the derivative of an unknown function. In f(t) := x t,
+; x is another letter.
 (defun $derivative_at (f x n)
-  (let* ((letter (if (and (symbolp x) (not (mfuncall '$constantp x))) x '$x)) (derivative (mfuncall '$diff (mfuncall f letter) letter n)))
-    (if (eq letter x) derivative (mfuncall '$at derivative (list '(mequal) letter x)))))
+  (let* ((own (cadadr (mget f 'mexpr))) (letter (if (and own (symbolp own)) own '$x))
+         (derivative (mfuncall '$diff (mfuncall f letter) letter n)))
+    (if (and (symbolp x) (not (mfuncall '$constantp x))) (maxima-substitute x letter derivative) (mfuncall '$at derivative (list '(mequal) letter x)))))
 (defun letter-of (x) (cond ((symbolp x) x) ((and (consp x) (member 'array (cdar x)) (symbolp (caar x))) (caar x))))
 (defun $derivative_of (y x n)
   (cond ((and (symbolp y) (is-called y)) ($derivative_at y x n))

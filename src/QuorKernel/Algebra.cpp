@@ -22,6 +22,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstring>
+#include <ranges>
 #include <span>
 
 namespace {
@@ -368,13 +369,16 @@ ExprRef assumptions()
     return isNone ? MakeListExpr() : value->isList() ? value : MakeListExpr(value);
 }
 
-// What is said of other letters than those of the function that is being defined.
+// What is said of other letters than those of the function that is being defined, or of a table. These others
+// are no letters of WithOwnLetters.
 ExprRef withoutParameters(ExprRef assumed)
 {
-    for (ExprRef const& parameter : Kernel::running().values.parameters) {
-        const ExprRef other = MakeSymbolExpr(NameAsTyped(parameter.get()) + '$');
-        assumed = ReplaceLetters(assumed, {&parameter, 1}, {&other, 1});
-    }
+    SymbolValues const& values = Kernel::running().values;
+    for (std::vector<ExprRef> const& letters : {values.parameters, values.counters})
+        for (ExprRef const& letter : letters) {
+            const ExprRef other = MakeSymbolExpr('$' + NameAsTyped(letter.get()));
+            assumed = ReplaceLetters(assumed, {&letter, 1}, {&other, 1});
+        }
     return assumed;
 }
 
@@ -564,6 +568,13 @@ bool TakesValues(std::string_view name)
     return function && function->unknowns == Unknowns::None;
 }
 
+bool GivesFormulaOfLetter(ExprObject const* call)
+{
+    AlgebraFunction const* const function = functionCalled(call);
+    return function && (function->unknowns == Unknowns::Bound || function->basis == Basis::Zeros ||
+                        function->name == "D");
+}
+
 std::vector<std::string_view> AlgebraNames()
 {
     std::vector<std::string_view> names;
@@ -703,11 +714,18 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
     for (int i = 2; i <= result->length(); ++i) {
         const ExprRef range(result->part(i));
-        if (!isRange(result.get(), i) || std::ranges::none_of(numbers, [&range](ExprRef const& number) {
-                return ContainsLetter(number.get(), range->part(1));
-            }))
+        const auto holdsLetter = [&range](ExprRef const& number) {
+            return ContainsLetter(number.get(), range->part(1));
+        };
+        if (!isRange(result.get(), i) ||
+            (std::ranges::none_of(numbers, holdsLetter) &&
+             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter)))
             continue;
-        const ExprRef letter(range->part(1)), other = MakeSymbolExpr(NameAsTyped(letter.get()) + '$');
+        const ExprRef letter(range->part(1));
+        std::string name = NameAsTyped(letter.get()) + '$';
+        while (result->containsSymbolNamed(name.c_str())) // of a sum in a sum
+            name += '$';
+        const ExprRef other = MakeSymbolExpr(name);
         result = ExprReplacePart(ReplaceLetters(result, {&letter, 1}, {&other, 1}), i,
                                  ExprReplacePart(range, 1, other));
     }
@@ -791,6 +809,9 @@ static bool waitsForLooks(ExprObject const* call)
 
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
+    // While x is 3, integrate(x, x, 0, x) ends at 3.
+    if (const ExprRef apart = WithOwnLetters(call, {}); apart != call)
+        return WithOpenLetters(apart.get(), data);
     AlgebraFunction const* const function = functionCalled(call);
     std::vector<ExprRef> arguments = argumentsFor(function, call);
     const std::vector<ExprRef> letters = LettersOfCall(call);
@@ -852,8 +873,9 @@ ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
         return ExprMapParts(formula,
                             [variable](ExprObject const* part) { return WorkedOutFor(variable, part); });
     const Temporarily exact(kernel.keepsExact, true);
-    OpenSymbols open(kernel.values.open);
+    OpenSymbols open(kernel.values.open), counters(kernel.values.counters);
     open.add(variable);
+    counters.add(variable);
     if (formula->length() > 0) {
         const HeldReports silent(kernel);
         const ExprRef subject = Evaluate(withEquations(formula->part(1)).get());

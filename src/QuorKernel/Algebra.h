@@ -39,6 +39,9 @@ private:
 bool IsAlgebraName(std::string_view name);
 // Whether what is given to it are values, as to Sin, and no equations, as to Solve.
 bool TakesValues(std::string_view name);
+// Whether the answer is a formula of the letter that this is about, as of diff(x^3, x) and a remainder of
+// polynomials, and tells no value of it.
+bool GivesFormulaOfLetter(ExprObject const* call);
 std::vector<std::string_view> AlgebraNames();
 // Those that no table of this kernel has. What they are given stays as it is written, as far as it is
 // unknown.
@@ -47,7 +50,7 @@ void RegisterAlgebraFunctions();
 // What a call is about, and what has no value there: x in solve(x^2 = 4, x).
 std::vector<ExprRef> LettersOfCall(ExprObject const* call);
 std::vector<ExprRef> LettersWithin(ExprObject const* formula);
-// The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands in one of these, too.
+// The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands in one of these, too, or in n.
 ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers);
 // The function, to be called with these arguments. What is given for n in sum(k n, k, 1, n) is a number and
 // has nothing to do with k, which gets another name where it stands there, too.

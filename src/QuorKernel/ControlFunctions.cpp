@@ -134,18 +134,6 @@ ExprRef valueOfOpenCase(ExprObject const* part, EvaluationData& data)
     }
 }
 
-// The condition has the values that hold now, and so have the letters of what waits for it. Functions are
-// called later, and steps of a program taken.
-ExprRef withValuesOfLetters(ExprObject const* part, EvaluationData& data)
-{
-    if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
-        return valueOf(part, data);
-    if (!part->isCall() || !(IsFormula(part) || part->isCallOf("If")))
-        return part;
-    const OpenSymbols open(Kernel::running().values.open, LettersOfCall(part));
-    return ExprMapParts(part, [&data](ExprObject const* inner) { return withValuesOfLetters(inner, data); });
-}
-
 // One that is compared: {1, 3} in {1, 3} > 2 && x > 0. Null for none.
 ExprObject const* listComparedIn(ExprObject const* condition)
 {
@@ -213,7 +201,7 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     parts.front() = condition;
     for (ExprRef& part : std::span(parts).subspan(1))
         part = Kernel::running().values.areCasesFormulas ? valueOfOpenCase(part.get(), data)
-                                                         : withValuesOfLetters(part.get(), data);
+                                                         : WithValuesOfLetters(part.get());
     return withLocalValues(MakeFunctionExpr(call->head(), std::span(parts)));
 }
 
@@ -563,6 +551,16 @@ constexpr FunctionRow rows[] = {
     {"Algebra`Answer", answer, true},
 };
 
+}
+
+ExprRef WithValuesOfLetters(ExprObject const* part)
+{
+    if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
+        return Evaluate(part);
+    if (!part->isCall() || !(IsFormula(part) || part->isCallOf("If")))
+        return part;
+    const OpenSymbols open(Kernel::running().values.open, LettersOfCall(part));
+    return ExprMapParts(part, WithValuesOfLetters);
 }
 
 void RegisterControlFunctions()

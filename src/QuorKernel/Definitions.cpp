@@ -80,21 +80,27 @@ bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
+// By which a derivative is taken before this parameter has its value.
+ExprRef letterFor(ExprRef const& parameter)
+{
+    return MakeSymbolExpr(NameAsTyped(parameter.get()) + "$$");
+}
+
 // After P(n, x) = diff((x^2 - 1)^n, {x, n}), P(2, 1/2) is the derivative at that place: it is taken before x
-// is 1/2.
-ExprRef withPlacesOfDerivatives(std::span<ExprRef const> parameters, ExprObject const* body)
+// is 1/2. So is a remainder of polynomials.
+ExprRef withPlaces(std::span<ExprRef const> parameters, ExprObject const* body)
 {
     if (!body->isCall())
         return body;
-    ExprRef formula = ExprMapParts(
-        body, [parameters](ExprObject const* part) { return withPlacesOfDerivatives(parameters, part); });
-    if (!formula->isCallOf("D"))
+    ExprRef formula =
+        ExprMapParts(body, [parameters](ExprObject const* part) { return withPlaces(parameters, part); });
+    if (!GivesFormulaOfLetter(formula.get()))
         return formula;
     const std::vector<ExprRef> letters = LettersOfCall(formula.get());
     for (ExprRef const& parameter : parameters) {
         if (!IsAmong(VariableNamed(parameter.get()), letters))
             continue;
-        const ExprRef own = MakeSymbolExpr(NameAsTyped(parameter.get()) + "$$");
+        const ExprRef own = letterFor(parameter);
         formula = MakeFunctionExpr("ReplaceAll", ReplaceLetters(formula, {&parameter, 1}, {&own, 1}),
                                    MakeFunctionExpr(Symbol::Rule, own, parameter));
     }
@@ -123,7 +129,7 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
     const std::vector<ExprRef> names = parametersIn(target);
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
-    const ExprRef body = WithOwnLetters(withPlacesOfDerivatives(names, formula.get()), names);
+    const ExprRef body = withPlaces(names, WithOwnLetters(formula, names).get());
     std::vector<ExprRef> slots, values;
     for (ExprRef const& name : names) {
         slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(slots.size()) + 1)));
@@ -516,7 +522,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
         const ExprRef formula = isRefused ? nullptr : evaluatedAsWritten(call->part(2), {});
-        if (isRefused || !assign(target, (formula ? formula : value).get(), true)) {
+        if (isRefused ||
+            !assign(target, (formula ? formula : WithValuesOfLetters(value.get())).get(), true)) {
             reasons.tell();
             throw;
         }
@@ -633,6 +640,19 @@ ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& 
         return isAny ? functionOf(target, ExprRef(statement->part(2))) : nullptr;
     }
     return nullptr;
+}
+
+ExprRef WithLettersGiven(ExprRef const& formula, ExprObject const* definition,
+                         std::vector<ExprRef> const& arguments)
+{
+    std::vector<ExprRef> own, given;
+    const std::vector<ExprRef> parameters = parametersIn(definition->part(2));
+    for (std::size_t i = 0; i < arguments.size(); ++i) // none for T alone
+        if (IsName(arguments[i].get())) {
+            own.push_back(letterFor(parameters[i]));
+            given.push_back(arguments[i]);
+        }
+    return ReplaceLetters(formula, own, given);
 }
 
 void RegisterDefinitions()

@@ -31,9 +31,8 @@ ExprRef withArguments(ExprObject const* model, std::vector<ExprRef>& arguments)
 // Counted from the end below 0. Null where nothing stands.
 ExprRef partOf(ExprObject const* expression, int index)
 {
-    if (expression->isAtom() && index != 0)
-        return nullptr;
-    return expression->part(index < 0 ? expression->length() + 1 + index : index);
+    const bool isThere = index == 0 || (!expression->isAtom() && index >= -expression->length());
+    return isThere ? expression->part(index < 0 ? expression->length() + 1 + index : index) : nullptr;
 }
 
 // Of a table [[All, 2]] is the second column, and [[All, {1, 3}]] are two of them. A row such as v/norm(v)

@@ -430,22 +430,32 @@ ExprRef applyToPair(ExprObject const* call, EvaluationData&)
     return std::isfinite(value) ? MakeRealExpr(value) : nullptr;
 }
 
-// Of numbers, or of lists of them.
-template <bool wantsLargest>
-ExprRef extreme(ExprObject const* call, EvaluationData& data)
+// Those in lists, too, as in v/3, but for the names above columns and empty fields.
+void addEntries(ExprObject const* values, std::vector<ExprRef>& entries)
 {
-    ExprRef best;
-    for (ExprRef part : call->isList() ? MeasuredValues(call) : ArgumentsOf(call)) {
-        if (part->isList())
-            part = extreme<wantsLargest>(part.get(), data);
-        if (!part || !isKnownNumber(part.get()))
-            return nullptr;
-        const bool isBetter = !best || (wantsLargest ? part->realValue() > best->realValue()
-                                                     : part->realValue() < best->realValue());
-        if (isBetter)
-            best = std::move(part);
+    for (ExprRef value : values->isList() ? MeasuredValues(values) : ArgumentsOf(values)) {
+        if (value->contains(BuiltinSymbol(Symbol::List)))
+            value = WithListWorkedOut(value.get());
+        if (value->isList())
+            addEntries(value.get(), entries);
+        else
+            entries.push_back(std::move(value));
     }
-    return best;
+}
+
+template <bool wantsLargest>
+ExprRef extreme(ExprObject const* call, EvaluationData&)
+{
+    std::vector<ExprRef> entries;
+    addEntries(call, entries);
+    if (entries.empty())
+        return nullptr;
+    if (!std::ranges::all_of(entries, isKnownNumber, &ExprRef::get))
+        return entries == ArgumentsOf(call)
+                   ? nullptr
+                   : Evaluate(MakeFunctionExpr(call->head(), std::span(entries)).get());
+    const auto valueOf = [](ExprRef const& entry) { return entry->realValue(); };
+    return wantsLargest ? std::ranges::max(entries, {}, valueOf) : std::ranges::min(entries, {}, valueOf);
 }
 
 ExprRef asReal(ExprObject const* value)

@@ -604,6 +604,24 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
     return std::nullopt;
 }
 
+// The function of this name, which is a letter here. Empty where it is meant as one.
+static std::string functionWithoutBrackets(ExprObject const* name, std::span<ExprRef const> letters)
+{
+    const bool isUnset = name->isSymbol() && std::strlen(name->text()) > 1 && !IsAlsoLetter(name->text()) &&
+                         !Kernel::running().values.get(name).expression && !IsAmong(name, letters) &&
+                         !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
+    return isUnset ? FunctionMeantBy(name->text()) : std::string();
+}
+
+// diff(sin, x) would derive a letter.
+static std::optional<Remark> remarkOnFunctionAlone(ExprObject const* call)
+{
+    const std::vector<ExprRef> letters = LettersOfCall(call);
+    const std::string function =
+        letters.empty() ? std::string() : functionWithoutBrackets(call->part(1), letters);
+    return function.empty() ? std::nullopt : std::optional(remarkOnSpelling(function));
+}
+
 // In sin 30 and sin^2 x a function stands before what it is given; in 30 min and 30 min/h it is a unit.
 static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product,
                                                        std::span<ExprRef const> letters)
@@ -623,11 +641,7 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         ExprObject const* const base = isRaised ? factors[i]->part(1) : factors[i].get();
         const bool isLogarithm = IsNameWithIndex(base) && FunctionMeantBy(base->text(1)) == "Log"; // log_2 8
         ExprObject const* const name = isLogarithm ? base->part(1) : base;
-        const bool isUnset = name->isSymbol() && std::strlen(name->text()) > 1 &&
-                             !IsAlsoLetter(name->text()) && !Kernel::running().values.get(name).expression &&
-                             !IsAmong(name, letters) &&
-                             !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
-        const std::string function = isUnset ? FunctionMeantBy(name->text()) : std::string();
+        const std::string function = functionWithoutBrackets(name, letters);
         if (!function.empty() && !isDivisor(factors[i + 1]))
             return isOneOf(logicalWords, name) ? remarkOnConditions()
                                                : remarkOnSpelling(isLogarithm ? NameAsTyped(base) : function);
@@ -797,6 +811,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnFunctionAlone(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnSetLetter(input))
         return remark;

@@ -85,11 +85,19 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
             "General", "letter",
             Told("The formula of {1} works with {2}, too. What is given stands in it as it is written.",
                  {NameAsTyped(symbol), NameAsTyped(innerLetter.get())}));
+    const ExprRef withLetters =
+        stored.definition ? WithLettersGiven(formula, stored.definition.get(), arguments) : formula;
+    const auto isInOthers = [&arguments](ExprRef const& given) { // U(t^2, t), after U(f, x) = diff(f x, x)
+        return IsName(given.get()) && std::ranges::any_of(arguments, [&given](ExprRef const& other) {
+                   return other != given && ContainsLetter(other.get(), given.get());
+               });
+    };
     const bool isAsWritten =
         written && (kernel.values.takesAsWritten || innerLetter || hasLists(*written, arguments) ||
-                    written->hasOtherValueFor(arguments));
+                    written->hasOtherValueFor(arguments) ||
+                    (withLetters != formula && std::ranges::any_of(arguments, isInOthers)));
     kernel.values.wasShortened |= written && !isAsWritten;
-    return isAsWritten || !written ? formula : function;
+    return isAsWritten || !written ? withLetters : function;
 }
 
 // A symbol's value, or what its value makes of a call of it.

@@ -18,6 +18,12 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer);
 ExprRef ValueOfAnswer(ExprObject const* answer);
 // The same for an input that is still to be evaluated.
 ExprRef AsAnswer(ExprRef const& result);
+// A formula that waits, for a condition or a call, has the values that its letters have now. Functions are
+// called later, and steps of a program taken.
+ExprRef WithValuesOfLetters(ExprObject const* part);
 // What a definition, {input, f[x_]}, makes where functions are given, which get their names here: after
 // half(f, x) = f(x)/2, half(sin, x) calls Sin. Null where it calls none of them.
 ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& arguments);
+// After T(f, x) = diff(f, x), T(t^2, t) derives by t itself, and only T(t^2, 3) by a letter that then is 3.
+ExprRef WithLettersGiven(ExprRef const& formula, ExprObject const* definition,
+                         std::vector<ExprRef> const& arguments);
