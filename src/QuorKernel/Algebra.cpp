@@ -369,12 +369,27 @@ ExprRef assumptions()
     return isNone ? MakeListExpr() : value->isList() ? value : MakeListExpr(value);
 }
 
-// What is said of other letters than those of the function that is being defined, or of a table. These others
-// are no letters of WithOwnLetters.
-ExprRef withoutParameters(ExprRef assumed)
+// The x of a fit, which has its values from the data.
+void addMeasuredLetters(ExprObject const* expression, std::vector<ExprRef>& letters)
+{
+    if (!expression->isCall())
+        return;
+    AlgebraFunction const* const function = functionCalled(expression);
+    if (function && function->dataCount > 0 && function->unknowns != Unknowns::None)
+        if (ExprRef letter = VariableNamed(expression->part(expression->length())))
+            letters.push_back(std::move(letter));
+    for (ExprRef const& part : ArgumentsOf(expression))
+        addMeasuredLetters(part.get(), letters);
+}
+
+// What is said of other letters than those of the function that is being defined, of a table or of a fit. These
+// others are no letters of WithOwnLetters.
+ExprRef assumedOfOthers(ExprRef assumed, ExprObject const* expression)
 {
     SymbolValues const& values = Kernel::running().values;
-    for (std::vector<ExprRef> const& letters : {values.parameters, values.counters})
+    std::vector<ExprRef> measured;
+    addMeasuredLetters(expression, measured);
+    for (std::vector<ExprRef> const& letters : {values.parameters, values.counters, measured})
         for (ExprRef const& letter : letters) {
             const ExprRef other = MakeSymbolExpr('$' + NameAsTyped(letter.get()));
             assumed = ReplaceLetters(assumed, {&letter, 1}, {&other, 1});
@@ -975,7 +990,7 @@ ExprRef Algebra::answerTo(ExprObject const* expression)
         return answer ? letters.toNames(answer.get()) : answer;
     };
     // And f(x) = sqrt(x^2) is for any x, unless it has a value for those alone.
-    const ExprRef general = withoutParameters(assumptions());
+    const ExprRef general = assumedOfOthers(assumptions(), expression);
     const bool isForAny = general == assumptions();
     if (ExprRef answer = isForAny ? nullptr : answerWith(general); answer && answer->hasHead("Value"))
         return answer;
