@@ -382,8 +382,8 @@ void addMeasuredLetters(ExprObject const* expression, std::vector<ExprRef>& lett
         addMeasuredLetters(part.get(), letters);
 }
 
-// What is said of other letters than those of the function that is being defined, of a table or of a fit. These
-// others are no letters of WithOwnLetters.
+// What is said of other letters than those of the function that is being defined, of a table or of a fit.
+// These others are no letters of WithOwnLetters.
 ExprRef assumedOfOthers(ExprRef assumed, ExprObject const* expression)
 {
     SymbolValues const& values = Kernel::running().values;
