@@ -139,8 +139,10 @@
           (with-solution-that-stays rule conditions name x order
             (or (and (= order 2) (solutions-among (unless-refused (bessel-solution rule name x))))
                 (and (= order 2) (solutions-among (unless-refused (from-slope rule name x))))
+                ; From maxima's own, c^2 e^t would leave out half of what solves x' = x - x^3.
+                (and (= order 1) (null conditions) (solutions-among (unless-refused (from-bernoulli equation letter x))))
                 (and (<= order 2) (solutions-among (unless-refused (from-ode2 equation letter x))))
-                (and (= order 1) (solutions-among (unless-refused (from-bernoulli equation letter x))))
+                (and (= order 1) conditions (solutions-among (unless-refused (from-bernoulli equation letter x))))
                 (and (= order 1) (solutions-among (unless-refused (from-sum equation letter x))))))))))
 ; From y(0) = 0, y' = 3 y^(2/3) leads to x^3, but may also stay there, and y' = y^2 can only stay.
 (defun with-solution-that-stays (rule conditions name x order found)

@@ -63,12 +63,15 @@
 (defvar *power-of-long* (symbol-function 'fpexp))
 (defun fpexp (x)
   (cond ((< (cadr x) 1000) (funcall *power-of-long* x)) ((minusp (car x)) (list 0 0)) (t (merror "too large"))))
-; Lisp ends where a number has no room in memory, as 100^(4 10^12) where a solution is looked for far away.
-(defvar *power-of-numbers* (symbol-function 'exptb))
-(defun exptb (base exponent)
-  (if (and (integerp base) (integerp exponent) (> (* (integer-length base) (abs exponent)) 100000000))
-      (merror "too large")
-      (funcall *power-of-numbers* base exponent)))
+; Lisp ends where a number has no room in memory, as 100^(4 10^12) where a solution is looked for far away, and (x/10)^(10^16)
+; where logarithms are put together.
+(dolist (function '(exptb cexpt))
+  (let ((own (or (get function 'own) (setf (get function 'own) (symbol-function function)))))
+    (setf (symbol-function function)
+          (lambda (base exponent)
+            (if (and (integerp base) (integerp exponent) (> (* (integer-length (1- (abs base))) (abs exponent)) 100000000))
+                (merror "too large")
+                (funcall own base exponent))))))
 ; Maxima's own takes ln(1/x) for -ln(x), which differs for negative x.
 (defvar *simplified-log* (symbol-function 'simpln))
 (defun simpln (e ignored is-simple)

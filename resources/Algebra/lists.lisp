@@ -192,7 +192,7 @@
                (in-part-of-time
                  (let ((power (attempted '$matrixfun (list '(lambda) (make-list-of (list x)) (raised x n)) matrix)))
                    (and power (is-third power) (shown-matrix (maxima-substitute exponent n power))))))
-          (refuse "whole-number" (from-maxima exponent))))))
+          (refuse (if (has-variables exponent) "unset" "whole-number") (from-maxima exponent))))))
 
 ; Statistics.
 

@@ -462,12 +462,14 @@ ExprRef equationOf(ExprRef const& left, ExprRef const& right)
     return MakeFunctionExpr(joined->head(), std::span(parts));
 }
 
-// Among what a function of the algebra is given, = can give no value to a name.
-ExprRef withEquations(ExprObject const* part)
+// Among what a function of the algebra is given, = can give no value to a name, but for the steps in a table:
+// norm(table(x = x/2, n, 1, 5)) looks for no x.
+ExprRef withEquations(ExprObject const* part, bool hasUnknowns)
 {
-    if (!part->isCall())
+    if (!part->isCall() || (!hasUnknowns && part->hasHead("Table")))
         return part;
-    const ExprRef changed = ExprMapParts(part, withEquations);
+    const ExprRef changed =
+        ExprMapParts(part, [=](ExprObject const* inner) { return withEquations(inner, hasUnknowns); });
     return changed->isCallOf(Symbol::Set, 2) ? equationOf(changed->part(1), changed->part(2)) : changed;
 }
 
@@ -858,7 +860,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     const OpenSymbols open(Kernel::running().values.open, letters);
     const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
     for (ExprRef& argument : arguments)
-        argument = EvaluateInFrontEnd(withEquations(argument.get()).get(), data);
+        argument = EvaluateInFrontEnd(withEquations(argument.get(), !letters.empty()).get(), data);
     ExprRef withValues = MakeFunctionExpr(call->head(), std::span(arguments));
     if (!arguments.empty() && waitsForLooks(withValues.get()))
         throw NoValueSignal();
@@ -893,7 +895,7 @@ ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
     counters.add(variable);
     if (formula->length() > 0) {
         const HeldReports silent(kernel);
-        const ExprRef subject = Evaluate(withEquations(formula->part(1)).get());
+        const ExprRef subject = Evaluate(withEquations(formula->part(1), true).get());
         if (!ContainsLetter(subject.get(), variable)) // diff(f, v), for v = x and v = y
             return formula;
     }

@@ -85,7 +85,8 @@ ExprRef IndexedLetters::toSymbols(ExprObject const* question)
         names.push_back(MakeSymbolExpr("C"));
         symbols.push_back(MakeSymbolExpr("C`"));
     }
-    return ExprReplaceAll(replaced(expression.get(), counters), names, symbols);
+    const ExprRef renamed = replaced(expression.get(), counters); // adds to both lists
+    return ExprReplaceAll(renamed, names, symbols);
 }
 
 ExprRef IndexedLetters::replaced(ExprObject const* expression, std::vector<ExprRef> const& counters)

@@ -133,14 +133,18 @@ bool isMatrix(ExprObject const* value)
     return isTable(value) && Kernel::running().algebra.isInstalled();
 }
 
-// What the algebra has yet to work out may come to a list itself, as may the parameter of a function.
+// What the algebra has yet to work out may come to a list itself, as may the parameter of a function, but
+// not ln(2).
 bool isOpen(ExprObject const* operand)
 {
     std::vector<ExprRef> const& letters = Kernel::running().values.open;
+    const auto isNumber = [operand] {
+        return !operand->contains(BuiltinSymbol(Symbol::List)) && WithDecimals(operand)->isNumber();
+    };
     const bool mayBeList = operand->isSymbol()
                                ? IsAmong(operand, letters)
                                : operand->isCall() && !operand->isList() && IsFormula(operand);
-    return mayBeList && (keepsExact() || AwaitsMatrices(operand));
+    return mayBeList && (keepsExact() ? !isNumber() : AwaitsMatrices(operand));
 }
 
 ExprRef calculateOthers(ExprObject const* call)
@@ -148,8 +152,9 @@ ExprRef calculateOthers(ExprObject const* call)
     if (ExprRef value = calculateConstants(call))
         return value;
     const std::vector<ExprRef> operands = ArgumentsOf(call);
-    return std::ranges::any_of(operands, isOpen, &ExprRef::get) ? nullptr
-                                                                : calculateEntries(call->head(), operands);
+    const bool isOfEntries = std::ranges::any_of(operands, &ExprObject::isList, &ExprRef::get) &&
+                             std::ranges::none_of(operands, isOpen, &ExprRef::get);
+    return isOfEntries ? calculateEntries(call->head(), operands) : nullptr;
 }
 
 ExprRef add(ExprObject const* call, EvaluationData&)
@@ -725,6 +730,7 @@ constexpr FunctionRow rows[] = {
     {"Exp", raiseE},
     {"Log", entryByEntry<logarithm>},
     {"Log10", entryByEntry<applyFunction<std::log10>>},
+    {"Log2", entryByEntry<applyFunction<std::log2>>},
     {"Sin", entryByEntry<applyFunction<std::sin>>},
     {"Cos", entryByEntry<applyFunction<std::cos>>},
     {"Tan", entryByEntry<applyFunction<tangent>>},
