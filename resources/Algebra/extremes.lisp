@@ -41,9 +41,15 @@
                  (and value
                       (with-value (x at)
                         (and (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (magnitude-of f)))) (every 'stays-real f-and-slope)
-                             (every 'holds *assumptions*)))))))
-        (unless (and best (notany #'is-beyond '(-1d6 1d6)) (notany #'is-beyond *far-places*) (notany #'is-beyond *close-places*)
-                     (notany #'is-beyond (mapcan 'places-beside ends)) (notany #'is-beyond (turns-away (cdr best) f x)))
+                             (every 'holds *assumptions*))))))
+             ; -ln(x) goes on and on beside 0, if slowly.
+             (goes-on-beside (at)
+               (loop for side in '(-1 1)
+                     for (a b c) = (loop for distance in '(1d-7 1d-9 1d-11) for place = (+ at (* side distance (if (zerop at) 1 at)))
+                                         collect (and (with-value (x place) (every 'holds *assumptions*)) (value-where f x place)))
+                     thereis (and a b c (< (* sign (- c b)) (* 0.95d0 sign (- b a)) (* -1d-9 (abs a)))))))
+        (unless (and best (notany #'is-beyond (append '(-1d6 1d6) (places-for f x) (mapcan 'places-beside ends) (turns-away (cdr best) f x)))
+                     (notany #'goes-on-beside (append ends (breaks-of f x *far-places*))))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
       ; Of cos(x)^2 both 2 pi c and pi + 2 pi c are such places, which are pi c.
       (let ((places (cons (cdr best) (loop for (value . at) in found
