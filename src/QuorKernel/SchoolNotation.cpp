@@ -418,7 +418,7 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     const std::string symbol = UnicodeToLinkText(FromUTF8(name)), function = FunctionMeantBy(symbol);
     if (input.givenFunctions.contains(symbol) && IsParameter(name, before))
         return std::string(name);
-    if (isGivenItself(name, inside))
+    if (NameInBooks(function).empty() && isGivenItself(name, inside)) // sin(1 - sin^2(x)) is one
         return {};
     if (IsParameter(name, before))
         return input.makesFunction(name) || holdsSeveral(inside) ? std::string(name) : std::string();
