@@ -847,6 +847,17 @@ static std::pair<std::size_t, std::size_t> findDifferential(std::string_view int
     return {integrand.npos, 0};
 }
 
+// No sign in a text or comment is part of the formula.
+static std::string withBlankTexts(std::string_view source)
+{
+    std::string result(source);
+    for (std::size_t at = 0, end = 0; at < source.size(); at = std::max(end, at + 1)) {
+        end = BehindText(source, at);
+        std::fill(result.begin() + std::ptrdiff_t(at), result.begin() + std::ptrdiff_t(end), ' ');
+    }
+    return result;
+}
+
 bool IsInIntegral(std::string_view source)
 {
     const std::size_t sign = source.rfind(IntegralSign);
@@ -855,11 +866,12 @@ bool IsInIntegral(std::string_view source)
 
 std::string WithIntegralCalls(std::string_view source)
 {
-    const std::size_t sign = source.rfind(IntegralSign); // the innermost one
+    const std::string signs = withBlankTexts(source);
+    const std::size_t sign = signs.rfind(IntegralSign); // the innermost one
     if (sign == source.npos)
         return std::string(source);
     std::string_view rest = source.substr(sign + IntegralSign.size());
-    const auto [end, length] = findDifferential(rest);
+    const auto [end, length] = findDifferential(std::string_view(signs).substr(sign + IntegralSign.size()));
     if (end == rest.npos)
         return std::string(source);
     std::string_view integrand = rest.substr(0, end);
