@@ -34,8 +34,8 @@
 (defun places-of-sides (relation x)
   (flet ((is-other (e) ; which may change elsewhere, as floor(x) does
            (and (involves e x) (not (is-call e 'mplus 'mtimes 'mexpt 'mabs '%log '%signum '%atan '%sinh '%cosh '%tanh '%sin '%cos '%tan '%cot '%sec '%csc)))))
-    (prog1 (loop for e in (cons (difference-of relation) (zeros-in relation x)) unless (freeof x e) append (exact-zeros e x))
-      (when (some (lambda (side) (parts-where #'is-other side)) (cdr relation)) (refuse "unsolved")))))
+    (when (some (lambda (side) (parts-where #'is-other side)) (cdr relation)) (refuse "unsolved"))
+    (loop for e in (cons (difference-of relation) (zeros-in relation x)) unless (freeof x e) append (exact-zeros e x))))
 
 (defun is-true-at (relation x at)
   (flet ((holds-there (part) (is-true-at part x at)))
