@@ -124,6 +124,22 @@ ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* 
                         [&](ExprObject const* part) { return withEntriesOf(parameters, part, formula); });
 }
 
+// In g(n) = x_n, n counts where x is a list, and in g(x, n) = x_n where one may be given. Elsewhere it names one
+// of several: v_n is another letter than v.
+ExprRef withPlacesGiven(std::vector<ExprRef> const& parameters, std::vector<ExprRef> const& slots,
+                        ExprObject const* body)
+{
+    if (!body->isCall())
+        return body;
+    if (IsNameWithIndex(body)) {
+        const ExprRef list = Kernel::running().values.get(body->part(1)).expression;
+        const bool counts = IsAmong(body->part(1), parameters) || (list && list->isList());
+        return counts ? ExprReplacePart(ExprReplaceAll(body, parameters, slots), 1, body->part(1)) : body;
+    }
+    return ExprMapParts(body,
+                        [&](ExprObject const* part) { return withPlacesGiven(parameters, slots, part); });
+}
+
 // Of f[x_, y_], with what the body says of x and y said of the arguments.
 ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
@@ -140,7 +156,7 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
         names, [&whole](ExprRef const& name) { return isInInnerFunction(name, whole.get()); });
     return MakeFunctionExpr(Symbol::Function,
                             isWithin ? MakeFunctionExpr("With", MakeListExpr(std::span(values)), whole)
-                                     : ReplaceLetters(whole, names, slots));
+                                     : ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
