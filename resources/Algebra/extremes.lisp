@@ -35,19 +35,17 @@
                                    when (and value (real-at value)) collect (cons value at)))))
     (need-no-others (make-list-of (cons f conditions)) (list x))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
-      (flet ((is-beyond (at)
-               ; beyond 10^7 angles have too few digits left
-               (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at))))
-                 (and value
-                      (with-value (x at)
-                        (and (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (magnitude-of f)))) (every 'stays-real f-and-slope)
-                             (every 'holds *assumptions*))))))
-             ; -ln(x) goes on and on beside 0, if slowly.
-             (goes-on-beside (at)
-               (loop for side in '(-1 1)
-                     for (a b c) = (loop for distance in '(1d-7 1d-9 1d-11) for place = (+ at (* side distance (if (zerop at) 1 at)))
-                                         collect (and (with-value (x place) (every 'holds *assumptions*)) (value-where f x place)))
-                     thereis (and a b c (< (* sign (- c b)) (* 0.95d0 sign (- b a)) (* -1d-9 (abs a)))))))
+      (labels ((value-at (at)
+                 ; beyond 10^7 angles have too few digits left
+                 (let ((value (and (or (< (abs at) 1d7) (not (has-angle f x))) (value-where f x at))))
+                   (and value (with-value (x at) (and (every 'stays-real f-and-slope) (every 'holds *assumptions*))) value)))
+               (is-beyond (at &aux (value (value-at at)))
+                 (and value (< (* sign value) (- (* sign (real-at (car best))) (* 1d-9 (with-value (x at) (magnitude-of f)))))))
+               ; -ln(x) goes on and on beside 0, if slowly.
+               (goes-on-beside (at)
+                 (loop for side in '(-1 1)
+                       for (a b c) = (mapcar (lambda (distance) (value-at (+ at (* side distance (if (zerop at) 1 at))))) '(1d-7 1d-9 1d-11))
+                       thereis (and a b c (< (* sign (- c b)) (* 0.95d0 sign (- b a)) (* -1d-9 (abs a)))))))
         (unless (and best (notany #'is-beyond (append '(-1d6 1d6) (places-for f x) (mapcan 'places-beside ends) (turns-away (cdr best) f x)))
                      (notany #'goes-on-beside (append ends (breaks-of f x *far-places*))))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))

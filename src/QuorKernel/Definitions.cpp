@@ -124,8 +124,8 @@ ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* 
                         [&](ExprObject const* part) { return withEntriesOf(parameters, part, formula); });
 }
 
-// In g(n) = x_n, n counts where x is a list, and in g(x, n) = x_n where one may be given. Elsewhere it names one
-// of several: v_n is another letter than v.
+// In g(n) = x_n, n counts where x is a list, and in g(x, n) = x_n where one may be given. Elsewhere it names
+// one of several: v_n is another letter than v.
 ExprRef withPlacesGiven(std::vector<ExprRef> const& parameters, std::vector<ExprRef> const& slots,
                         ExprObject const* body)
 {
@@ -155,8 +155,9 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
     const bool isWithin = std::ranges::any_of(
         names, [&whole](ExprRef const& name) { return isInInnerFunction(name, whole.get()); });
     return MakeFunctionExpr(Symbol::Function,
-                            isWithin ? MakeFunctionExpr("With", MakeListExpr(std::span(values)), whole)
-                                     : ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
+                            isWithin
+                                ? MakeFunctionExpr("With", MakeListExpr(std::span(values)), whole)
+                                : ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
