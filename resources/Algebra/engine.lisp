@@ -704,11 +704,17 @@
 
 ; Decimals.
 
+; 3.14`3 for pi, rounded once: 0.12349 is 0.123 to three digits.
 (defun digits-text (number)
-  (let* ((text (let (($fpprintprec 0)) (coerce (mstring number) 'string))) (exponent (position #\b text)))
-    (if (null exponent) text
-        (let ((power (parse-integer text :start (1+ exponent))))
-          (format nil "~a~a~a" (subseq text 0 exponent) "`" (if (zerop power) *digits* (format nil "~a*^~a" *digits* power)))))))
+  (let* ((exact (abs (fraction-in number))) (power (floor (* (- (integer-length (numerator exact)) (integer-length (denominator exact))) 0.30103d0))))
+    (if (zerop exact) "0."
+        (let ((whole 0))
+          (loop while (>= exact (expt 10 (1+ power))) do (incf power))
+          (loop while (< exact (expt 10 power)) do (decf power))
+          (setq whole (round (* exact (expt 10 (- *digits* 1 power)))))
+          (when (= whole (expt 10 *digits*)) (incf power)) ; 0.9999
+          (let ((text (string-right-trim "0" (princ-to-string whole))))
+            (format nil "~a~a.~a`~a~a" (if (minusp (cadr number)) "-" "") (char text 0) (subseq text 1) *digits* (if (zerop power) "" (format nil "*^~a" power))))))))
 
 (defun to-decimals (expression)
   (cond ((or (is-call expression 'mlist 'mequal 'rule 'written '$matrix 'mlessp 'mgreaterp 'mleqp 'mgeqp))
@@ -746,7 +752,7 @@
           ((or (floatp value) (complexp value)) (maxima-number value))
           ((or digits (is-beyond-doubles value))
            (setq *digits* wanted)
-           (let (($fpprec wanted)) (fpprec1 nil wanted) ($bfloat value)))
+           value)
           (t (fpprec1 nil 16) ($float value)))))
 (defun is-beyond-doubles (value) (let ((bits (size-in-bits value))) (and bits (/= bits bits-of-zero) (> (abs bits) 1000))))
 (defun holds-double (e) (or (floatp e) (and (consp e) (some 'holds-double (cdr e)))))
