@@ -78,7 +78,11 @@
   (let ((letter (letter-for step)) (value nil))
     (catch 'asked (catch 'refused (setq value (one-limit (resimplify (put-letter step (plus (cadr step) letter) f)) x at side))))
     (if (and value (not (involves value letter))) value (refuse "unsure"))))
-(defun smooth-limit (f x at side)
+; Of e^(-m) m^k/k! maxima would look for ever, where letters beside k stand before the limit.
+(defun smooth-limit (f x at side &aux (factor (constant-factor f x)) (value nil))
+  (when (has-variables factor) (catch 'asked (catch 'refused (setq value (limit-of-whole (divided f factor) x at side)))))
+  (if (or (null value) (is-no-limit value) (member value '($inf $minf))) (limit-of-whole f x at side) (simplest (times factor value))))
+(defun limit-of-whole (f x at side)
   ; What is found for positive letters, with sqrt(a^2) as it is, often holds for all; only otherwise somebody is asked.
   ; Maxima doesn't see n^n e^-n in (n/e)^n.
   (flet ((generic (&aux (*is-generic* t))
