@@ -291,8 +291,7 @@ void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
 {
     const std::vector<ExprRef> letters = ArgumentsOf(target);
     if (IsNameWithIndex(target) || !target->head()->isSymbol() || HasOperatorForm(target->head()) ||
-        !std::ranges::all_of(letters, &ExprObject::isSymbol, &ExprRef::get) ||
-        !ContainsAnyLetter(value, letters))
+        !std::ranges::all_of(letters, IsName, &ExprRef::get) || !ContainsAnyLetter(value, letters))
         return;
     const std::string_view name = target->head()->text();
     if (IsSystemName(name) && NameInBooks(name).empty())
