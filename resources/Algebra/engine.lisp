@@ -25,7 +25,9 @@
 ; Settings of maxima: nothing is printed, roots and logarithms have their principal values.
 (setq $nolabels t $display2d nil $ratprint nil $errormsg nil $logexpand nil $lognegint t $domain '$complex $m1pbranch t
       $listarith t $float nil $numer nil $keepfloat nil $solvenullwarn nil $realonly nil $algexact nil
-      $programmode t $breakup t $factorflag nil $ratepsilon 1d-15 $intanalysis t)
+      $programmode t $breakup t $factorflag nil $ratepsilon 1d-15 $intanalysis t $logconcoeffp '$can_be_exponent)
+; 25 10^15 ln(2), as decimals make it, is the logarithm of a number that nothing holds.
+(defun $can_be_exponent (n) (if (integerp n) (< (abs n) 1000) (maxima-integerp n)))
 
 (defvar *assumptions* nil "In maxima's form.")
 (defvar *answered* nil "What is assumed, as the trees that questions are answered by.")

@@ -509,7 +509,7 @@
 ; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is
 ; infinite, as that of 1/(a x + b) from 0 to 1 where a and b have other signs, no value is wrong. For a small q, max(x, q, 1000) is max(x, 1000).
 (defun judged (value f x from to &optional only-positive &aux (letters (other-letters x f from to)) (is-right nil) (is-endless nil))
-  (look-at-integral f x from to letters only-positive (and (not (can-jump (list '(mlist) f value))) (not (has-moving-pole f x)))
+  (look-at-integral f x from to letters only-positive (not (or (can-jump (list '(mlist) f value)) (exponents-of-letters f x)))
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
             ((null number))
@@ -518,9 +518,6 @@
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
   is-right)
-; That of 1/(x - a)^2 from 5 to 6 is endless for few a, and so is that of (x - a)^n.
-(defun has-moving-pole (f x &aux (below ($denom f)))
-  (or (exponents-of-letters f x) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below)))))
 (defun exponents-of-letters (e x)
   (remove x (variables-in (make-list-of (mapcar 'caddr (parts-where (lambda (e) (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e)))) e))))))
 ; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
@@ -537,6 +534,7 @@
              (let ((chance (next-random)))
                (* (if (or only-positive (< (next-random) 0.6d0)) 1 -1) (cond ((< chance 0.05d0) 1d-4) ((> chance 0.95d0) 1d4) (t (expt 10 (- (* 2 (next-random)) 1))))))))
     (at-points letters 8 #'look only-positive)
+    (look-at-poles f x from to letters only-positive #'look)
     ; That of e^((a - 5) x) has no end where a is 6.
     (when (and is-smooth (or (eq from '$minf) (eq to '$inf))) (at-points letters 2 (lambda () (some-turns-away letters #'look 10)) only-positive))
     ; Of those where a >= b few have an a between -1 and 1.
@@ -544,6 +542,17 @@
     (unless is-smooth
       (setq begin (get-internal-run-time) looks 0)
       (at-all-sizes letters #'look :times 80 :size #'size :only-positive only-positive))))
+; That of 1/(x - a)^2 from 100 to 300 has no end for an a between them.
+(defun look-at-poles (f x from to letters only-positive function)
+  (let* ((from (if (eq from '$minf) (if (eq to '$inf) 0 (difference to 1)) from)) (to (if (eq to '$inf) (plus from 1) to))
+         (below (maxima-substitute (plus (times '((rat simp) 3 5) from) (times '((rat simp) 2 5) to)) x ($denom f))))
+    (dolist (letter letters)
+      (dolist (pole (solutions-for (list '(mequal simp) below 0) letter))
+        (at-points (remove letter letters) 1
+          (lambda (&aux (place (real-at pole)))
+            (when (and place (or (not only-positive) (> place 0)))
+              (at-values (list letter) (list place) (lambda () (when (every 'holds *assumptions*) (funcall function))))))
+          only-positive)))))
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
 ; where it has one. Numbers never see enough of (x + a)^-1.02 up to infinity, which has one for a > 0.

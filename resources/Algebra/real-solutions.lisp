@@ -513,7 +513,7 @@
 (defun sharpened (zero f x)
   (let ((slope (slope-of f x)) (better zero))
     (when (is-flat slope x zero)
-      (loop repeat 6 while (is-flat (slope-of slope x) x zero) do (setq slope (slope-of slope x)))
+      (loop repeat 6 while (and (< (size-of slope) 1000) (is-flat (slope-of slope x) x zero)) do (setq slope (slope-of slope x))) ; longer and longer ones
       (let ((steepness (slope-of slope x)))
         (dotimes (i 5)
           (let ((value (value-where slope x better)) (step (value-where steepness x better)))

@@ -532,7 +532,11 @@ bool ConnectsConditions(ExprObject const* part)
 
 void ExamineAssumption(ExprObject const* name, ExprObject const* value)
 {
-    if (assumptionsName() != ExprRef(name) || !value->isAtom() || value == BuiltinSymbol(Symbol::True))
+    if (assumptionsName() != ExprRef(name) || value == BuiltinSymbol(Symbol::True))
+        return;
+    for (int i = 1; value->isList() && i <= value->length(); ++i)
+        ExamineAssumption(name, value->part(i));
+    if (!value->isAtom())
         return;
     report(MakeFunctionExpr("Message", MakeStringExpr("condition"), ExprRef(value)).get());
     throw NoValueSignal();

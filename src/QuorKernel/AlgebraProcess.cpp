@@ -11,8 +11,10 @@ ExprRef AlgebraProcess::ask(ExprObject const* expression, ExprObject const* assu
     std::string request = "(";
     AppendLispTree(request, expression);
     request += " (";
-    for (int i = 1; i <= assumptions->length(); ++i)
+    for (int i = 1; i <= assumptions->length(); ++i) {
+        request += ' ';
         AppendLispTree(request, assumptions->part(i));
+    }
     request += "))\n";
     const bool wasAsked = std::exchange(isAsked, true);
     ExprRef answer = answerTo(request, wait);

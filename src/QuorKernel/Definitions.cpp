@@ -43,7 +43,8 @@ ExprRef withPart(ExprRef const& expression, std::span<int const> places, ExprRef
 bool assignPart(ExprObject const* target, ExprObject const* value)
 {
     SymbolValues& values = Kernel::running().values;
-    const SymbolValues::Value present = values.get(target->part(1));
+    const ExprRef name = VariableNamed(target->part(1));
+    const SymbolValues::Value present = values.get(name.get());
     std::vector<int> places;
     for (int i = 2; i <= target->length(); ++i) {
         const ExprRef place = Evaluate(target->part(i));
@@ -55,7 +56,7 @@ bool assignPart(ExprObject const* target, ExprObject const* value)
         present.expression && !present.isDelayed ? withPart(present.expression, places, value) : nullptr;
     if (!changed)
         return false;
-    values.set(target->part(1), {std::move(changed)});
+    values.set(name.get(), {std::move(changed)});
     return true;
 }
 
@@ -216,7 +217,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         remarkOnEntry(target, variable.get());
         return assign(variable.get(), value, isDelayed, written);
     }
-    if (target->isCallOf(Symbol::Part) && target->length() > 1 && target->part(1)->isSymbol() && !isDelayed)
+    if (target->isCallOf(Symbol::Part) && target->length() > 1 && IsName(target->part(1)) && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
         std::shared_ptr<WrittenForm> form;
@@ -291,8 +292,7 @@ void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
 {
     const std::vector<ExprRef> letters = ArgumentsOf(target);
     if (IsNameWithIndex(target) || !target->head()->isSymbol() || HasOperatorForm(target->head()) ||
-        !std::ranges::all_of(letters, &ExprObject::isSymbol, &ExprRef::get) ||
-        !ContainsAnyLetter(value, letters))
+        !std::ranges::all_of(letters, IsName, &ExprRef::get) || !ContainsAnyLetter(value, letters))
         return;
     const std::string_view name = target->head()->text();
     if (IsSystemName(name) && NameInBooks(name).empty())

@@ -753,19 +753,30 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
     return std::nullopt;
 }
 
-// After s = 2 and f = s x, the derivative of f by s is 0, and no s solves f = 3.
+// The a and b of {a -> 1, b -> 2}.
+static std::vector<ExprRef> lettersReplacedBy(ExprObject const* rules)
+{
+    std::vector<ExprRef> letters;
+    for (ExprRef const& rule : rules->isList() ? ArgumentsOf(rules) : std::vector{ExprRef(rules)})
+        if (rule->isCallOf(Symbol::Rule, 2) && IsName(rule->part(1)))
+            letters.push_back(VariableNamed(rule->part(1)));
+    return letters;
+}
+
+// After s = 2 and f = s x, the derivative of f by s is 0, no s solves f = 3, and f /. s -> 1 is 2 x.
 static std::optional<Remark> remarkOnSetLetter(ExprObject const* call)
 {
-    constexpr std::string_view functions[] = {"D", "FindRoot", "NSolve", "Solve"};
+    constexpr std::string_view functions[] = {"D", "FindRoot", "NSolve", "ReplaceAll", "Solve"};
     if (!isOneOf(functions, call->head()) || call->length() == 0)
         return std::nullopt;
     const auto isEquation = [](ExprObject const* part) {
         return part->isCallOf(Symbol::Set, 2) || part->isCallOf(Symbol::Equal, 2);
     };
-    for (ExprRef const& letter : LettersOfCall(call)) {
+    for (ExprRef const& letter :
+         call->isCallOf("ReplaceAll", 2) ? lettersReplacedBy(call->part(2)) : LettersOfCall(call)) {
         bool isThere = !Kernel::running().values.get(letter.get()).expression;
         for (int i = 1; i <= call->length() && (i == 1 || isEquation(call->part(i))); ++i)
-            isThere |= DependsOn(letter.get(), call->part(i));
+            isThere |= call->part(i)->containsSymbolNamed("Out") || DependsOn(letter.get(), call->part(i));
         if (!isThere)
             return Remark{"set", Told("{1} does not stand here, perhaps since it has a value. Formulas that "
                                       "are evaluated after Clear[{1}] keep it.",
