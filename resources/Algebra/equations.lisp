@@ -75,8 +75,12 @@
       (let* ((distance (difference-of relation)) (slope (attempted '$diff distance x)) (sign (and slope (freeof x slope) (lasting-sign slope))))
         (when (member sign '(1 -1))
           (for-most-letters 0 slope) ; where b can be 0, that holds for all or none
-          (let ((end (simplest (divided (maxima-substitute 0 x distance) (difference slope)))) (with-end (and (is-call relation 'mleqp 'mgeqp) t)))
-            (if (eq (= sign 1) (and (is-call relation 'mlessp 'mleqp) t)) (range-between x '$minf nil end with-end) (range-between x end with-end '$inf nil))))))))
+          (let* ((end (simplest (divided (maxima-substitute 0 x distance) (difference slope)))) (with-end (and (is-call relation 'mleqp 'mgeqp) t))
+                 (range (if (eq (= sign 1) (and (is-call relation 'mlessp 'mleqp) t)) (range-between x '$minf nil end with-end) (range-between x end with-end '$inf nil)))
+                 (facts (remove-if-not (lambda (fact) (and (is-inequality fact) (involves fact x))) *assumptions*)))
+            (cond ((null facts) range)
+                  ((cdr (variables-in (make-list-of (cons range facts)))) (cons '(mand simp) (append facts (list range))))
+                  (t (ranges-where (list range) x)))))))))
 ; |x - 1| = 1 - x and sqrt(x^2) = x have no single solutions, but hold for all numbers on one side. Nobody asks for those that are
 ; tried here.
 (defun holds-along-ranges (equations unknowns)
