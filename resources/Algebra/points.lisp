@@ -296,7 +296,8 @@
 (defun enough-points () (if *assumptions* 60 8))
 
 ; Also where some of the letters are small or large beside the others.
-(defun at-all-sizes (letters function &key only-positive (times 6) (size (lambda () (nth (floor (* 3 (next-random))) '(1d-15 1 1d15)))))
+(defun at-all-sizes (letters function &key only-positive (times 6) (size (lambda () (nth (floor (* 3 (next-random))) '(1d-15 1 1d15))))
+                     &aux (letters (with-bound-letters letters))) ; with b > a, a is large where b is
   (at-points letters (if letters 8 1)
     (lambda ()
       (funcall function)
@@ -309,7 +310,7 @@
 (defun at-usual-sizes (letters function &rest options)
   (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
 ; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
-(defun lasting-sign (e &aux (letters (with-bound-letters (variables-in e))) (signs nil))
+(defun lasting-sign (e &aux (letters (variables-in e)) (signs nil))
   (flet ((look () (let ((value (real-at e))) (pushnew (and value (round (signum (or (and (zerop value) (sure-real-at e)) value)))) signs)))) ; e^(-10^-30) - 1 is below 0
     (at-all-sizes letters #'look :size 'small-or-large :times 12)
     (when (and *assumptions* (null (cdr signs))) (at-points letters (enough-points) #'look)))
