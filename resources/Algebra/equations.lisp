@@ -116,7 +116,8 @@
           ; equations than unknowns: x + y = 3 and x - y = 1 for x. That k is arcsin(4)/x says nothing of x.
           ((or (<= (length all) (length named)) (= (length all) (+ (length named) (length others))))
            (setq *notes* notes)
-           (let ((found (in-part-of-time (values-for (append named others) all t))) (differences (mapcar 'difference-of all)))
+           (let ((found (in-part-of-time (if (cdr all) (values-for (append named others) all t) (unless-refused (values-for (append named others) all t)))))
+                 (differences (mapcar 'difference-of all)))
              (flet ((depends-on-unknowns (solution)
                       (let ((own (nthcdr (1+ (length named)) solution))) (intersection (constants-of (make-list-of own)) (constants-of (ldiff solution own))))))
                (cond ((and found (notany #'depends-on-unknowns (cdr found))) found)

@@ -33,7 +33,7 @@
 ; The same for solutions, where a part is often next to nothing beside its own parts: in doubles 1 - sqrt(1 - 10^-17) is 0.
 (defun sure-number-at (expression)
   (let ((value (number-at expression)))
-    (if (and value (loses-digits expression))
+    (if (and value (or (loses-digits expression) (< 0 (abs (imagpart value)) (* 1d-9 (abs value)))))
         (let ((sure (sure-decimals (with-points expression) 16)))
           (fpprec1 nil 16)
           (if (complexp sure) sure (number-at (attempt ($float sure)))))
@@ -48,7 +48,9 @@
 (defun fraction-in (bigfloat) (* (cadr bigfloat) (expt 2 (- (caddr bigfloat) (caddar bigfloat)))))
 (defun fraction-at (e)
   (let ((value (with-many-digits e (points-of e)))) (cond ((is-rational value) (fraction-from value)) ((is-call value 'bigfloat) (fraction-in value)))))
-(defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
+; Other than 1 + 10^-10 I.
+(defun sure-real-at (expression &aux (value (sure-number-at expression)))
+  (if (is-special expression) (real-at expression value) (and value (zerop (imagpart value)) (realpart value))))
 (defun with-points (e) (sublis (points-of e) e))
 ; What its letters are there, also those for any number.
 (defun points-of (e)
