@@ -368,7 +368,7 @@
 (defun holds-between-breaks (letters facts unknowns solution &aux (sides (put-letters unknowns solution (mapcar 'difference-of facts))))
   (dolist (letter letters)
     (let ((places (append (breaks-of (make-list-of sides) letter *far-places*) (mapcan (lambda (side) (real-zeros side letter *far-places*)) sides))))
-      (loop for (a b) on (sort places '<) while b
+      (loop for (a b) on (remove-duplicates (sort places '<) :test 'is-near) while b ; -sqrt(a) >= 0 holds at a = 0 alone
             do (with-value (letter (/ (+ a b) 2))
                  (when (and (every 'holds *assumptions*) (null (facts-against facts unknowns solution))) (return-from holds-between-breaks t)))))))
 (defun holds-between (begin end against facts)
