@@ -405,7 +405,8 @@
       (unless is-open
         (let ((others (remove constant (period-constants value))))
           (at-all-sizes (variables-in value)
-            (lambda () (dolist (i (if others '(0d0 1d0 -1d0) '(0d0))) (at-values others (mapcar (constantly i) others) #'look)))))))
+            (lambda () (dolist (i (if others '(0d0 1d0 -1d0) '(0d0))) (at-values others (mapcar (constantly i) others) #'look)))
+            :size (lambda () (nth (floor (* 3 (next-random))) '(1d-15 1 1d4)))))))
     (cond ((or is-open (and least (>= (- most least) most-turns))) 'open)
           (least (loop for i from (floor least) to (ceiling most) collect i))
           ((not (and is-reached (null (variables-in value)))) 'open))))
