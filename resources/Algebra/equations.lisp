@@ -334,14 +334,15 @@
 (defun at-turns (number solution)
   (sublis (mapcar (lambda (turn) (cons turn (funcall number turn))) (period-constants (make-list-of solution))) solution))
 ; The facts that fail for these values, or 'none without real ones. Where k is large, k/(k + 1) < 1 compares two equal numbers, which say nothing.
-(defun facts-against (facts unknowns solution)
-  (let ((numbers (mapcar 'sure-real-at solution)))
-    (flet ((needs-more-digits (fact &aux (a (real-at (cadr fact))) (b (real-at (caddr fact))))
-             (and a b (/= a 0) (is-near a b 1d-14)
-                  (destructuring-bind (left right) (put-letters unknowns solution (cdr fact))
-                    (null (in-many-digits left right (points-of (make-list-of (list left right))) (* 1d-80 (abs a))))))))
-      (if (member nil numbers) 'none
-          (at-values unknowns numbers (lambda () (if (some #'needs-more-digits facts) 'none (remove-if 'holds facts))))))))
+(defun facts-against (facts unknowns solution &aux (turns (period-constants (make-list-of solution))))
+  (flet ((needs-more-digits (fact &aux (a (real-at (cadr fact))) (b (real-at (caddr fact))))
+           (and a b (/= a 0) (is-near a b 1d-14)
+                (destructuring-bind (left right) (put-letters unknowns solution (cdr fact))
+                  (null (in-many-digits left right (points-of (make-list-of (list left right))) (* 1d-80 (abs a))))))))
+    (at-values turns (mapcar (lambda (turn) (fround (rem (calculate turn) 1d10))) turns) ; cos(2 pi c) < 0 holds at none, nor far out, where digits are lost
+      (lambda (&aux (numbers (mapcar 'sure-real-at solution)))
+        (if (member nil numbers) 'none
+            (at-values unknowns numbers (lambda () (if (some #'needs-more-digits facts) 'none (remove-if 'holds facts)))))))))
 (defun holds-for-all (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)) (is-sure t))
   (at-all-sizes (set-difference (variables-in (make-list-of (append facts solution))) unknowns)
     (lambda () (when (consp (facts-against facts unknowns solution)) (setq is-sure nil)))
