@@ -144,7 +144,7 @@
                (found (and (freeof x rest) (from-formulas (list '(mequal simp) base size) x))))
           (when (consp found)
             (loop for value in (solutions-with-turns rest size) for power = (undone-power value exponent)
-                  when power append (mapcar (lambda (f) (maxima-substitute power size f)) found))))))))
+                  when power append (remove nil (mapcar (lambda (f) (attempt (maxima-substitute power size f))) found))))))))) ; 1/x is never 0
 (defun undone-power (value exponent)
   (cond ((null exponent) (plain (attempted '$radcan (raised '$%e value))))
         ((not (is-rational exponent)) (attempt (raised value (divided 1 exponent)))) ; x^-a is never 0
