@@ -316,7 +316,10 @@
          (all (if facts (loop for solution in solutions for written = (with-turns-between-ends solution unknowns facts)
                               append (if (equal written (list solution)) written (verified equations unknowns written)))
                   solutions))
-         (possible (remove-if-not (lambda (solution) (and (< (turns-that-divide-by-zero equations unknowns solution) 3) (or (null facts) (can-hold facts unknowns solution)))) all)))
+         (possible (remove-if-not (lambda (solution)
+                                    (and (< (turns-that-divide-by-zero equations unknowns solution) 3)
+                                         (or (null facts) (and (can-hold facts unknowns solution) (solves-where facts equations unknowns solution)))))
+                                  all)))
     (flet ((is-for-some-turns (u value)
              (and (constants-of value)
                   (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value))))))
@@ -326,6 +329,9 @@
                   possible)
         (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
+; That tan(b) is above 0 and solves arctan(x) = b is never both true for b < 0.
+(defun solves-where (facts equations unknowns solution &aux (*assumptions* (append (put-letters unknowns solution facts) *assumptions*)))
+  (or (constants-of (make-list-of solution)) (null (assoc "conditional" *notes* :test 'equal)) (> (count-of-points equations unknowns solution) 0)))
 ; Of three turns: sin(x)/x is 0 at pi c, but for one c, and (1 - cos(x))/sin(x) at no 2 pi c.
 (defun turns-that-divide-by-zero (equations unknowns solution)
   (let ((divisors (and (some 'period-constants solution) (loop for u in unknowns append (divisors-in (make-list-of equations) u)))))
