@@ -347,7 +347,7 @@
                   (null (in-many-digits left right (points-of (make-list-of (list left right))) (* 1d-80 (abs a))))))))
     (at-values turns (mapcar (lambda (turn) (fround (rem (calculate turn) 1d10))) turns) ; cos(2 pi c) < 0 holds at none, nor far out, where digits are lost
       (lambda (&aux (numbers (mapcar 'sure-real-at solution)))
-        (if (member nil numbers) 'none
+        (if (or (member nil numbers) (some 'is-lost solution numbers)) 'none
             (at-values unknowns numbers (lambda () (if (some #'needs-more-digits facts) 'none (remove-if 'holds facts)))))))))
 (defun holds-for-all (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)) (is-sure t))
   (at-all-sizes (set-difference (variables-in (make-list-of (append facts solution))) unknowns)
