@@ -75,8 +75,12 @@
       (let* ((distance (difference-of relation)) (slope (attempted '$diff distance x)) (sign (and slope (freeof x slope) (lasting-sign slope))))
         (when (member sign '(1 -1))
           (for-most-letters 0 slope) ; where b can be 0, that holds for all or none
-          (let ((end (simplest (divided (maxima-substitute 0 x distance) (difference slope)))) (with-end (and (is-call relation 'mleqp 'mgeqp) t)))
-            (if (eq (= sign 1) (and (is-call relation 'mlessp 'mleqp) t)) (range-between x '$minf nil end with-end) (range-between x end with-end '$inf nil))))))))
+          (let* ((end (simplest (divided (maxima-substitute 0 x distance) (difference slope)))) (with-end (and (is-call relation 'mleqp 'mgeqp) t))
+                 (range (if (eq (= sign 1) (and (is-call relation 'mlessp 'mleqp) t)) (range-between x '$minf nil end with-end) (range-between x end with-end '$inf nil)))
+                 (facts (remove-if-not (lambda (fact) (and (is-inequality fact) (involves fact x))) *assumptions*)))
+            (cond ((null facts) range)
+                  ((cdr (variables-in (make-list-of (cons range facts)))) (cons '(mand simp) (append facts (list range))))
+                  (t (ranges-where (list range) x)))))))))
 ; |x - 1| = 1 - x and sqrt(x^2) = x have no single solutions, but hold for all numbers on one side. Nobody asks for those that are
 ; tried here.
 (defun holds-along-ranges (equations unknowns)
@@ -112,7 +116,8 @@
           ; equations than unknowns: x + y = 3 and x - y = 1 for x. That k is arcsin(4)/x says nothing of x.
           ((or (<= (length all) (length named)) (= (length all) (+ (length named) (length others))))
            (setq *notes* notes)
-           (let ((found (in-part-of-time (values-for (append named others) all t))) (differences (mapcar 'difference-of all)))
+           (let ((found (in-part-of-time (if (cdr all) (values-for (append named others) all t) (unless-refused (values-for (append named others) all t)))))
+                 (differences (mapcar 'difference-of all)))
              (flet ((depends-on-unknowns (solution)
                       (let ((own (nthcdr (1+ (length named)) solution))) (intersection (constants-of (make-list-of own)) (constants-of (ldiff solution own))))))
                (cond ((and found (notany #'depends-on-unknowns (cdr found))) found)
@@ -311,7 +316,10 @@
          (all (if facts (loop for solution in solutions for written = (with-turns-between-ends solution unknowns facts)
                               append (if (equal written (list solution)) written (verified equations unknowns written)))
                   solutions))
-         (possible (remove-if-not (lambda (solution) (and (< (turns-that-divide-by-zero equations unknowns solution) 3) (or (null facts) (can-hold facts unknowns solution)))) all)))
+         (possible (remove-if-not (lambda (solution)
+                                    (and (< (turns-that-divide-by-zero equations unknowns solution) 3)
+                                         (or (null facts) (and (can-hold facts unknowns solution) (solves-where facts equations unknowns solution)))))
+                                  all)))
     (flet ((is-for-some-turns (u value)
              (and (constants-of value)
                   (or (some (lambda (fact) (involves fact u)) facts) (notevery (lambda (turn) (is-steady turn value)) (period-constants value))))))
@@ -321,6 +329,9 @@
                   possible)
         (note "conditional")))
     (if (and facts (null (cdr unknowns))) (sorted-solutions (remove-duplicates possible :test 'alike1 :key 'car)) possible)))
+; That tan(b) is above 0 and solves arctan(x) = b is never both true for b < 0.
+(defun solves-where (facts equations unknowns solution &aux (*assumptions* (append (put-letters unknowns solution facts) *assumptions*)))
+  (or (constants-of (make-list-of solution)) (null (assoc "conditional" *notes* :test 'equal)) (> (count-of-points equations unknowns solution) 0)))
 ; Of three turns: sin(x)/x is 0 at pi c, but for one c, and (1 - cos(x))/sin(x) at no 2 pi c.
 (defun turns-that-divide-by-zero (equations unknowns solution)
   (let ((divisors (and (some 'period-constants solution) (loop for u in unknowns append (divisors-in (make-list-of equations) u)))))
@@ -328,10 +339,16 @@
           count (some (lambda (divisor) (not (attempt (not (is-zero (resimplify divisor)))))) (put-letters unknowns (at-turns (constantly i) solution) divisors)))))
 (defun at-turns (number solution)
   (sublis (mapcar (lambda (turn) (cons turn (funcall number turn))) (period-constants (make-list-of solution))) solution))
-; The facts that fail for these values, or 'none without real ones.
-(defun facts-against (facts unknowns solution)
-  (let ((numbers (mapcar 'sure-real-at solution)))
-    (if (member nil numbers) 'none (at-values unknowns numbers (lambda () (remove-if 'holds facts))))))
+; The facts that fail for these values, or 'none without real ones. Where k is large, k/(k + 1) < 1 compares two equal numbers, which say nothing.
+(defun facts-against (facts unknowns solution &aux (turns (period-constants (make-list-of solution))))
+  (flet ((needs-more-digits (fact &aux (a (real-at (cadr fact))) (b (real-at (caddr fact))))
+           (and a b (/= a 0) (is-near a b 1d-14)
+                (destructuring-bind (left right) (put-letters unknowns solution (cdr fact))
+                  (null (in-many-digits left right (points-of (make-list-of (list left right))) (* 1d-80 (abs a))))))))
+    (at-values turns (mapcar (lambda (turn) (fround (rem (calculate turn) 1d10))) turns) ; cos(2 pi c) < 0 holds at none, nor far out, where digits are lost
+      (lambda (&aux (numbers (mapcar 'sure-real-at solution)))
+        (if (or (member nil numbers) (some 'is-lost solution numbers)) 'none
+            (at-values unknowns numbers (lambda () (if (some #'needs-more-digits facts) 'none (remove-if 'holds facts)))))))))
 (defun holds-for-all (facts unknowns solution &aux (*assumptions* (set-difference *assumptions* facts)) (is-sure t))
   (at-all-sizes (set-difference (variables-in (make-list-of (append facts solution))) unknowns)
     (lambda () (when (consp (facts-against facts unknowns solution)) (setq is-sure nil)))
@@ -358,7 +375,7 @@
 (defun holds-between-breaks (letters facts unknowns solution &aux (sides (put-letters unknowns solution (mapcar 'difference-of facts))))
   (dolist (letter letters)
     (let ((places (append (breaks-of (make-list-of sides) letter *far-places*) (mapcan (lambda (side) (real-zeros side letter *far-places*)) sides))))
-      (loop for (a b) on (sort places '<) while b
+      (loop for (a b) on (remove-duplicates (sort places '<) :test 'is-near) while b ; -sqrt(a) >= 0 holds at a = 0 alone
             do (with-value (letter (/ (+ a b) 2))
                  (when (and (every 'holds *assumptions*) (null (facts-against facts unknowns solution))) (return-from holds-between-breaks t)))))))
 (defun holds-between (begin end against facts)
@@ -395,7 +412,8 @@
       (unless is-open
         (let ((others (remove constant (period-constants value))))
           (at-all-sizes (variables-in value)
-            (lambda () (dolist (i (if others '(0d0 1d0 -1d0) '(0d0))) (at-values others (mapcar (constantly i) others) #'look)))))))
+            (lambda () (dolist (i (if others '(0d0 1d0 -1d0) '(0d0))) (at-values others (mapcar (constantly i) others) #'look)))
+            :size (lambda () (nth (floor (* 3 (next-random))) '(1d-15 1 1d4)))))))
     (cond ((or is-open (and least (>= (- most least) most-turns))) 'open)
           (least (loop for i from (floor least) to (ceiling most) collect i))
           ((not (and is-reached (null (variables-in value)))) 'open))))

@@ -32,7 +32,7 @@
          (places (mapcan (lambda (e) (solved-places e x)) (append (slopes-of f x) (edges-in f x) conditions)))
          (found (loop for (place) in places
                       append (loop for at in (places-of-one-value place f x) for value = (attempt (maxima-substitute at x f))
-                                   when (and value (real-at value)) collect (cons value at)))))
+                                   when (and value (real-at value) (with-value (x (real-at at)) (stays-real f))) collect (cons value at)))))
     (need-no-others (make-list-of (cons f conditions)) (list x))
     (let ((best (and found (reduce (lambda (a b) (if (< (* sign (real-at (car b))) (* sign (real-at (car a)))) b a)) found))))
       (labels ((value-at (at)
@@ -46,7 +46,7 @@
                  (loop for side in '(-1 1)
                        for (a b c) = (mapcar (lambda (distance) (value-at (+ at (* side distance (if (zerop at) 1 at))))) '(1d-7 1d-9 1d-11))
                        thereis (and a b c (< (* sign (- c b)) (* 0.95d0 sign (- b a)) (* -1d-9 (abs a)))))))
-        (unless (and best (notany #'is-beyond (append '(-1d6 1d6) (places-for f x) (mapcan 'places-beside ends) (turns-away (cdr best) f x)))
+        (unless (and best (notany #'is-beyond (append *far-places* (places-for f x) (mapcan 'places-beside ends) (turns-away (cdr best) f x)))
                      (notany #'goes-on-beside (append ends (breaks-of f x *far-places*))))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
       ; Of cos(x)^2 both 2 pi c and pi + 2 pi c are such places, which are pi c.

@@ -33,7 +33,7 @@
 ; The same for solutions, where a part is often next to nothing beside its own parts: in doubles 1 - sqrt(1 - 10^-17) is 0.
 (defun sure-number-at (expression)
   (let ((value (number-at expression)))
-    (if (and value (loses-digits expression))
+    (if (and value (or (loses-digits expression) (< 0 (abs (imagpart value)) (* 1d-9 (abs value)))))
         (let ((sure (sure-decimals (with-points expression) 16)))
           (fpprec1 nil 16)
           (if (complexp sure) sure (number-at (attempt ($float sure)))))
@@ -48,7 +48,9 @@
 (defun fraction-in (bigfloat) (* (cadr bigfloat) (expt 2 (- (caddr bigfloat) (caddar bigfloat)))))
 (defun fraction-at (e)
   (let ((value (with-many-digits e (points-of e)))) (cond ((is-rational value) (fraction-from value)) ((is-call value 'bigfloat) (fraction-in value)))))
-(defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
+; Other than 1 + 10^-10 I.
+(defun sure-real-at (expression &aux (value (sure-number-at expression)))
+  (if (is-special expression) (real-at expression value) (and value (zerop (imagpart value)) (realpart value))))
 (defun with-points (e) (sublis (points-of e) e))
 ; What its letters are there, also those for any number.
 (defun points-of (e)
@@ -296,7 +298,8 @@
 (defun enough-points () (if *assumptions* 60 8))
 
 ; Also where some of the letters are small or large beside the others.
-(defun at-all-sizes (letters function &key only-positive (times 6) (size (lambda () (nth (floor (* 3 (next-random))) '(1d-15 1 1d15)))))
+(defun at-all-sizes (letters function &key only-positive (times 6) (size (lambda () (nth (floor (* 3 (next-random))) '(1d-15 1 1d15))))
+                     &aux (letters (with-bound-letters letters))) ; with b > a, a is large where b is
   (at-points letters (if letters 8 1)
     (lambda ()
       (funcall function)
@@ -309,7 +312,7 @@
 (defun at-usual-sizes (letters function &rest options)
   (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
 ; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
-(defun lasting-sign (e &aux (letters (with-bound-letters (variables-in e))) (signs nil))
+(defun lasting-sign (e &aux (letters (variables-in e)) (signs nil))
   (flet ((look () (let ((value (real-at e))) (pushnew (and value (round (signum (or (and (zerop value) (sure-real-at e)) value)))) signs)))) ; e^(-10^-30) - 1 is below 0
     (at-all-sizes letters #'look :size 'small-or-large :times 12)
     (when (and *assumptions* (null (cdr signs))) (at-points letters (enough-points) #'look)))

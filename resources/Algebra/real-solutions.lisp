@@ -41,8 +41,11 @@
 ; In e^(-0.209 t) maxima sees the power 209 of e^(-t/1000), and would never end. In another unit of time it is e^-t.
 (defun from-formulas (equation x)
   (let* ((unit (unit-of (rates-in equation x))) (scaled (maxima-substitute (divided x (number-of unit)) x equation)))
-    (flet ((solutions-of (e) (or (from-signs e x) (from-cases e x) (from-common-power e x) (from-power e x) (from-logarithms (in-exponentials e) x) (from-factors e x) (from-solve e x) (from-exponentials e x)
-                                 (from-angle e x) (and (cdr (variables-in e)) (from-line-and-power e x)) (from-poly-solve e x))))
+    ; A way that divides by zero finds nothing, as that for e^t = x does of ln(x)/arctan(x) = a.
+    (flet ((solutions-of (e)
+             (some (lambda (way) (attempt (funcall way e x)))
+                   `(from-signs from-cases from-common-power from-power ,(lambda (e x) (from-logarithms (in-exponentials e) x)) from-factors from-solve
+                     from-exponentials from-angle ,@(and (cdr (variables-in e)) '(from-line-and-power)) from-poly-solve))))
       (cond ((and (null (cdr (variables-in equation))) (has-low-powers scaled x) (from-polynomial scaled x (number-of unit))))
             ((has-low-powers equation x) (solutions-of equation))
             ((has-low-powers scaled x)
@@ -144,7 +147,7 @@
                (found (and (freeof x rest) (from-formulas (list '(mequal simp) base size) x))))
           (when (consp found)
             (loop for value in (solutions-with-turns rest size) for power = (undone-power value exponent)
-                  when power append (mapcar (lambda (f) (maxima-substitute power size f)) found))))))))
+                  when power append (remove nil (mapcar (lambda (f) (attempt (maxima-substitute power size f))) found))))))))) ; 1/x is never 0
 (defun undone-power (value exponent)
   (cond ((null exponent) (plain (attempted '$radcan (raised '$%e value))))
         ((not (is-rational exponent)) (attempt (raised value (divided 1 exponent)))) ; x^-a is never 0
