@@ -285,11 +285,12 @@
   (let ((impulse (find-if (lambda (factor) (and (is-call factor '$delta) (involves factor x))) (factors-in term))))
     (flet ((step-before (end place)
              (case end ($inf 1) ($minf 0)
-               (t (if (is-zero (difference end place)) (refuse "unsure") (call-of '$unit_step (difference end place)))))))
+               (t (case (lasting-sign (difference end place))
+                    (1 1) (-1 0) (0 (refuse "unsure")) (t (call-of '$unit_step (difference end place))))))))
       (if (null impulse) (if (has-impulse term x) (refuse "unsure") (definite-integral term x from to))
           (let ((share (divided term (times impulse (call-of 'mabs ($diff (cadr impulse) x))))))
-            (sum-of-all (loop for place in (or (and (is-polynomial-fraction (cadr impulse) x) (explicit-solutions (cadr impulse) x)) (refuse "unsure"))
-                              unless (involves place '$%i)
+            (sum-of-all (loop for place in (or (and (is-polynomial-fraction (cadr impulse) x) (exact-roots (cadr impulse) x)) (refuse "unsure"))
+                              when (if (variables-in place) (not (involves place '$%i)) (real-at place))
                                 collect (times (maxima-substitute place x share) (difference (step-before to place) (step-before from place))))))))))
 
 ; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
