@@ -71,16 +71,17 @@
          (high (or b (+ (reduce 'max turns :initial-value (max 0d0 (or a 0d0))) 1)))
          (breaks (if (has-angle f x) (breaks-between f x low high) breaks))
          (inner (append breaks (remove-if (lambda (p) (find-if (lambda (other) (is-near p other 1d-9)) (list* low high breaks))) peaks)))
-         (places (append (list low) (sort inner '<) (list high))) (sum 0d0) (sum-of-sizes 0d0) (is-sure t))
+         (places (append (list low) (sort inner '<) (list high))) (sum 0d0) (sum-of-sizes 0d0) (doubt 0d0))
     (flet ((exactly (place) (cond ((eql place a) from) ((eql place b) to) (t (fraction-of place))))
            (gather (value &optional sure size)
              (cond ((eq value 'diverges) (return-from number-between 'diverges))
                    ((null value) (return-from number-between (values nil nil size))))
-             (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (setq is-sure nil))))
+             (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (incf doubt (or size 1d300)))))
       (loop for (p q) on places while q do (if (value-where f x (/ (+ p q) 2)) (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q))) (gather nil)))
       (unless a (multiple-value-call #'gather (tail-of-integral f x low -1)))
       (unless b (multiple-value-call #'gather (tail-of-integral f x high 1))))
-    (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) is-sure sum-of-sizes)))
+    ; What is sin(x) up to 2, and 0 behind it, has at 2 all that it has from 2 on.
+    (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) (<= doubt (* 1d-13 sum-of-sizes)) sum-of-sizes)))
 
 ; Near an end the function may grow, but less than 1/distance does, and far away it has to fall faster: else it diverges, or is
 ; slow, as x^-0.99 is, of which numbers never see enough. Each size, f(h) h, is that of a place so many times as near or far. The nearest
