@@ -10,7 +10,9 @@
         (let* ((bounds (cddr range)) (from (if (cdr bounds) (car bounds) 1)) (to (if (cdr bounds) (cadr bounds) (car bounds))) (k (letter (cadr range))))
           (unless to (refuse "range"))
           (when (and (variables-in to) (part-with f k (function-of '|Subscript|))) (refuse "unset" (from-maxima to))) ; how many x_i there are
-          (setq f (funcall one f k from to)))))))
+          ; The ends don't see the letter of the sum: that of n up to n has n terms.
+          (let ((inner (if (freeof k (make-list-of (list from to))) k (letter-for (list range)))))
+            (setq f (funcall one (maxima-substitute inner k f) inner from to))))))))
 
 (define |Sum| (f &rest ranges) (iterated f ranges 'sum-of))
 (define |Product| (f &rest ranges) (iterated f ranges 'product-of))
