@@ -115,7 +115,7 @@
   (multiple-value-bind (number is-sure) (number-of-sum f k from)
     (when (eq number 'diverges) (refuse "diverges"))
     (flet ((fitting (value)
-             (and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5)) (can-be-shown value) value)))
+             (and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5)) (can-be-shown value) (without-needless-i value))))
       (cond ((in-time (or (fitting (rest-of-sum f k from)) (fitting (closed-sum f k from '$inf)))))
             ((and number (recognised number is-sure)))
             (is-sure (note "decimals") (setq *has-decimals* t) (in-sure-digits number))
