@@ -89,10 +89,10 @@
 (defun end-of-sizes (sizes times)
   (let ((falls (and (notany 'null sizes) (notany 'zerop sizes) (loop for (a b) on sizes while b collect (/ (log (/ a b)) (log times))))))
     (cond ((null falls) nil) ((some (lambda (fall) (> fall 0.05d0)) falls) nil) ((< (reduce 'min falls) 1d-4) 'diverges) (t 'slow))))
-; e^(1/h) soon has no numbers.
-(defun end-beside (function length)
+; e^(1/h) soon has no numbers. Nor has e^(1000 x) up to 1, which has a value there.
+(defun end-beside (function length value)
   (let ((sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
-    (if (and (member nil sizes) (grows-beyond-numbers (lambda (p) (let ((v (funcall function (/ 1 p)))) (and v (/ v p p)))) (/ 1 length))) 'diverges
+    (if (and (null value) (member nil sizes) (grows-beyond-numbers (lambda (p) (let ((v (funcall function (/ 1 p)))) (and v (/ v p p)))) (/ 1 length))) 'diverges
         (end-of-sizes sizes 100))))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
@@ -116,7 +116,8 @@
                (cond ((and behind-a from-a (< from-a close) (= point (+ a from-a))) (funcall behind-a from-a))
                      ((and before-b from-b (< from-b close) (= point (- b from-b))) (funcall before-b (- from-b)))
                      (t (value-where f x point)))))
-      (let ((ends (list (end-beside (lambda (h) (at (+ a h) h nil)) (- b a)) (end-beside (lambda (h) (at (- b h) nil h)) (- b a)))))
+      (let ((ends (list (end-beside (lambda (h) (at (+ a h) h nil)) (- b a) (attempt (maxima-substitute from x f)))
+                        (end-beside (lambda (h) (at (- b h) nil h)) (- b a) (attempt (maxima-substitute to x f))))))
         (cond ((member 'diverges ends) 'diverges)
               ((member 'slow ends) (values nil nil 'slow))
               (t (catch 'no-value (complete-integral #'at a b))))))))
