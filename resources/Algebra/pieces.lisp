@@ -27,7 +27,7 @@
           (cond ((is-call f 'piecewise)
                  (let ((piece (with-value (x point) (find-if (lambda (piece) (holds (caddr piece))) (cdadr f))))) (part (if piece (cadr piece) (or (caddr f) 0)))))
                 ((is-call f '$max '$min)
-                 (let ((values (mapcar #'value (cdr f))))
+                 (let ((values (mapcar (lambda (e) (value (difference e (cadr f)))) (cdr f)))) ; of a + x and a, x tells
                    (if (member nil values) f (part (nth (position (reduce (if (is-call f '$max) 'max 'min) values) values) (cdr f))))))
                 ((null inside) (with-parts #'part f))
                 (t (case (caar f)
