@@ -9,8 +9,10 @@
               ((mabs %signum $unit_step) (list (cadr f)))
               (($max $min) (loop for (a . others) on (compared-in f) append (mapcar (lambda (b) (difference a b)) others)))
               (($floor $ceiling) (list (call-of '%sin (times '$%pi (cadr f)))))
+              ($mod (turns-in (whole-part f)))
               (piecewise (loop for piece in (cdadr f) append (differences-in (caddr piece)))))
             (loop for part in (cdr f) append (turns-in part)))))
+(defun whole-part (remainder) (call-of '$floor (divided (cadr remainder) (caddr remainder)))) ; x mod 2 is x - 2 floor(x/2)
 (defun compared-in (e) (if (is-call e '$max '$min) (mapcan 'compared-in (copy-list (cdr e))) (list e))) ; a, x and b of min(max(a, x), b)
 (defun differences-in (fact)
   (cond ((atom fact) nil)
@@ -29,6 +31,7 @@
                 ((is-call f '$max '$min)
                  (let ((values (mapcar (lambda (e) (value (difference e (cadr f)))) (cdr f)))) ; of a + x and a, x tells
                    (if (member nil values) f (part (nth (position (reduce (if (is-call f '$max) 'max 'min) values) values) (cdr f))))))
+                ((is-call f '$mod) (difference (part (cadr f)) (times (part (caddr f)) (part (whole-part f)))))
                 ((null inside) (with-parts #'part f))
                 (t (case (caar f)
                      (mabs (if (< inside 0) (times -1 (part (cadr f))) (part (cadr f))))
