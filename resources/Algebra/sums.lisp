@@ -11,8 +11,10 @@
           (unless to (refuse "range"))
           (when (and (variables-in to) (part-with f k (function-of '|Subscript|))) (refuse "unset" (from-maxima to))) ; how many x_i there are
           ; The ends don't see the letter of the sum: that of n up to n has n terms.
-          (let ((inner (if (freeof k (make-list-of (list from to))) k (letter-for (list range)))))
-            (setq f (funcall one (maxima-substitute inner k f) inner from to))))))))
+          (let ((inner (if (freeof k (make-list-of (cddr range))) k (letter-for (list range)))) (step (caddr bounds)))
+            (setq f (if step (funcall one (maxima-substitute (plus from (times step inner)) k f) inner 0
+                                      (if (member to '($inf $minf)) '$inf (call-of '$floor (divided (difference to from) step))))
+                        (funcall one (maxima-substitute inner k f) inner from to)))))))))
 
 (define |Sum| (f &rest ranges) (iterated f ranges 'sum-of))
 (define |Product| (f &rest ranges) (iterated f ranges 'product-of))
