@@ -19,8 +19,9 @@
         (f (with-sizes-in-powers f)))
     (loop for (range . outer) on (from-inside (or ranges (list (only-letter f))))
           do (with-options (append options (mapcan 'facts-of-range outer))
-               (setq f (if (is-list range) (definite-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
-                           (antiderivative f (letter-alone range))))))
+               (setq f (cond ((not (is-list range)) (antiderivative f (letter-alone range)))
+                             ((= (length range) 4) (definite-integral f (letter-alone (cadr range)) (caddr range) (cadddr range)))
+                             (t (refuse "range"))))))
     f))
 
 (defun antiderivative (f x)
@@ -262,7 +263,6 @@
 (defun is-multiple (e x) (freeof x (plain ($ratsimp (divided e x)))))
 
 (defun definite-integral (f x from to)
-  (unless (and from to) (refuse "range"))
   (cond ((is-list f) (make-list-of (mapcar (lambda (part) (definite-integral part x from to)) (cdr f))))
         ((or (is-list from) (is-list to)) (for-each-end 'definite-integral f x from to))
         ; The ends don't see the letter of the integral: from 0 to t, e^-t is 1 - e^-t.
@@ -588,7 +588,7 @@
   (multiple-value-bind (value is-for-all) (integral-that-agrees f x from to) (and is-for-all value)))
 
 (define |NIntegrate| (f range)
-  (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|NIntegrate|))
+  (unless (and (is-list range) (= (length range) 4)) (refuse "arguments" '|NIntegrate|))
   (setq *has-decimals* t *doubt* 0d0)
   (multiple-value-bind (number is-sure) (number-of-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
     (cond ((eq number 'diverges) (refuse "diverges")) (is-sure (in-sure-digits number)) (t (refuse "unsure")))))

@@ -210,7 +210,7 @@
 ; Series.
 
 (define |Series| (f range)
-  (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|Series|))
+  (unless (and (is-list range) (= (length range) 4)) (refuse "arguments" '|Series|))
   (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
          (f (if (member at '($inf $minf)) (branch-far-out f x at) f))
          (series (or (series-that-agrees f x at order nil)
