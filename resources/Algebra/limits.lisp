@@ -209,9 +209,10 @@
 
 ; Series.
 
+; O(x)^0 would be 1: up to 1/x, that of 1/sin(x) is 1/x + O(x).
 (define |Series| (f range)
   (unless (and (is-list range) (= (length range) 4)) (refuse "arguments" '|Series|))
-  (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
+  (let* ((x (letter (cadr range))) (at (caddr range)) (order (max 0 (whole (cadddr range)))) (*is-generic* t)
          (f (if (member at '($inf $minf)) (branch-far-out f x at) f))
          (series (or (series-that-agrees f x at order nil)
                      (in-simplest-terms (let (($radexpand nil)) (series-that-agrees f x at order t)))
