@@ -61,11 +61,12 @@
 (defun breaks-between (f x a b &aux (close (* 1d-9 (if (and a b) (- b a) 1))))
   (sort (inner-ones (breaks-of f x (append (and a (list a)) (inner-ones *far-places* a b) (and b (list b)))) a b close) '<))
 
+(defun peaks-and-borders (f x a b)
+  (append (peaks-between f x a b) (inner-ones (mapcar 'real-at (or (borders-of f x) (places-of-turns f x))) a b)))
 ; The borders of cases lie before the tail, which would jump there, as also the pole of 1/(x (x - 9)) does. Those of angles have no end.
 (defun number-between (f x from to)
   (let* ((a (end-at from)) (b (end-at to))
-         (peaks (append (peaks-between f x a b)
-                        (inner-ones (mapcar 'real-at (or (borders-of f x) (places-of-turns f x))) a b)))
+         (peaks (peaks-and-borders f x a b))
          (breaks (unless (has-angle f x) (breaks-between f x a b))) (turns (append breaks peaks))
          (low (or a (- (reduce 'min turns :initial-value (min 0d0 (or b 0d0))) 1)))
          (high (or b (+ (reduce 'max turns :initial-value (max 0d0 (or a 0d0))) 1)))

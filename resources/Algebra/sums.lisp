@@ -165,16 +165,18 @@
                                    (return-from number-of-real-sum (if is-sure (values value t) (slow-sum term from))))))))
                (and (become-smaller (nreverse sizes)) (drawn-to-limit (nreverse (subseq sums 0 41)))))))))
 ; After Gregory: all terms from a place on are the integral from there and a half of the first term, but for some of the
-; differences between them. Smooth ones have the same sum by any two places, and cos(pi n)^2/n^2 has not.
-(defun sum-by-integral (f k from)
+; differences between them. Smooth ones have the same sum by any two places behind their peaks, and cos(pi n)^2/n^2 has not.
+(defun sum-by-integral (f k from &aux (last (ceiling (reduce 'max (peaks-and-borders f k from nil) :initial-value from))))
   (flet ((sum-by (place)
            (let ((terms (loop for i from from to (+ place 6) collect (or (with-value (k (float i 1d0)) (real-at f)) (return-from sum-by-integral nil)))))
              (multiple-value-bind (rest is-sure) (number-of-real-integral f k place '$inf)
                (unless is-sure (return-from sum-by-integral nil))
                (loop with following = (nthcdr (- place from) terms) for part in '(1/2 -1/12 1/24 -19/720 3/160 -863/60480)
                      do (incf rest (* part (car following))) (setq following (loop for (a b) on following while b collect (- b a))))
-               (+ rest (reduce '+ terms :end (- place from)))))))
-    (let ((near (sum-by (+ from 100))) (far (sum-by (+ from 200)))) (if (is-near near far 1d-9) (surely far (- far near))))))
+               (loop repeat (- place from) for term in terms do (incf rest term))
+               rest))))
+    (when (< last 1d5)
+      (let ((near (sum-by (+ last 100))) (far (sum-by (+ last 200)))) (if (is-near near far 1d-9) (surely far (- far near)))))))
 ; Times its place, of some beside each other: sin(3 n) takes 22 of them to turn.
 (defun largest-of-terms (term from)
   (let ((sizes (loop for i from from repeat 25 collect (let ((v (funcall term i))) (and v (* from (abs v)))))))
