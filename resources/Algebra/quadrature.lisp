@@ -4,9 +4,9 @@
 ; Where an exponent or what stands below a line turns, the function may have a peak that is too narrow to be met by chance.
 (defun peaks-between (f x a b)
   (let ((peaks nil) (places (if (and a b) (loop for i from 0 to 40 collect (+ a (* (- b a) (/ i 40d0)))) (inner-ones *places-of-all-sizes* a b))))
-    (labels ((gather (slope)
-               (loop for (from value to) in (and slope (changes-between slope x places))
-                     for place = (change-between slope x from value to) when (stands-alone slope x place) do (push place peaks)))
+    (labels ((gather (slope &aux (angle (and slope (call-of '%atan slope)))) ; which is a number also where the slope is too large for one
+               (loop for (from value to) in (and angle (changes-between angle x places))
+                     for place = (change-between angle x from value to) when (stands-alone slope x place) do (push place peaks)))
              (look (e)
                (when (consp e)
                  (when (is-call e 'mexpt)
