@@ -11,7 +11,8 @@
                (when (consp e)
                  (when (is-call e 'mexpt)
                    (let ((inside (if (freeof x (cadr e)) (caddr e) (cadr e))))
-                     (unless (or (freeof x inside) (has-angle inside x)) (gather (slope-of inside x))))
+                     (unless (or (freeof x inside) (has-angle inside x)) (gather (slope-of inside x)))
+                     (when (is-call inside 'mplus) (dolist (power (powers-of-e inside)) (gather (caddr power))))) ; 1/(e^(x - 5) + 1) falls at 5
                    (when (> (abs (or (real-at (caddr e)) 0)) 100) (gather (difference (cadr e) 1)))) ; x^5000 rises at 1
                  (mapc #'look (cdr e)))))
       (look f))
