@@ -54,7 +54,7 @@
       (ask-for-signs (make-list-of (list f at)) x
         (lambda () (or (not (is-defined-beside f x at beyond)) (is-limit value f x at other-side t))))
       value)))
-(defun is-one-value (a b) (or (alike1 a b) (are-same a b)))
+(defun is-one-value (a b &aux (distance (difference a b))) (if (is-rational distance) (eql distance 0) (are-same a b))) ; 10^-12 counts beside 5
 
 (defun place-beside (at side h) (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (let ((p (number-at at))) (and p (+ p (* side h)))))))
 ; Where it has no number, as where that is too large for one, the next place tells. With x > 0 nothing lies below 0.
