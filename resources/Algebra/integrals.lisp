@@ -510,7 +510,7 @@
 ; Whether numbers agree with a value, for letters of all sizes: t, or positive where they do so for positive letters alone. Where it is
 ; infinite, as that of 1/(a x + b) from 0 to 1 where a and b have other signs, no value is wrong. For a small q, max(x, q, 1000) is max(x, 1000).
 (defun judged (value f x from to &optional only-positive &aux (letters (other-letters x f from to)) (is-right nil) (is-endless nil))
-  (look-at-integral f x from to letters only-positive (and (not (can-jump (list '(mlist) f value))) (not (has-moving-pole f x)))
+  (look-at-integral f x from to letters only-positive (and (not (can-jump (list '(mlist) f value))) (not (has-moving-pole f x from to)))
     (lambda (number is-sure size)
       (cond ((eq number 'diverges) (setq is-endless t))
             ((null number))
@@ -519,9 +519,10 @@
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
   is-right)
-; That of 1/(x - a)^2 from 5 to 6 is endless for few a, and so is that of (x - a)^n.
-(defun has-moving-pole (f x &aux (below ($denom f)))
-  (or (exponents-of-letters f x) (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below)))))
+; That of 1/(x - a)^2 from 5 to 6 is endless for few a, and so is that of (x - a)^n. That of 1/(x - 5)^2 from 0 to b is so from b = 5 on.
+(defun has-moving-pole (f x from to &aux (below ($denom f)))
+  (or (exponents-of-letters f x) (and (other-letters x from to) (notevery (lambda (e) (freeof x e)) (zeros-in f x)))
+      (and (not (freeof x below)) (is-polynomial below x) (cdr (variables-in below)))))
 (defun exponents-of-letters (e x)
   (remove x (variables-in (make-list-of (mapcar 'caddr (parts-where (lambda (e) (and (is-call e 'mexpt) (has-variables (cadr e)) (has-variables (caddr e)))) e))))))
 ; Letters of usual sizes come first, then others for a third of a second, or for a whole one where that leads to fewer than 50: roots and
