@@ -144,8 +144,8 @@
 ; What turns faster and faster, as sin(x^2), turns steadily with x^2.
 (defun power-of-angles (f x)
   (reduce 'max (mapcar (lambda (angle) (if (is-polynomial-fraction angle x) ($hipow ($expand angle) x) 1)) (turned-by f x)) :initial-value 1))
-(defun tail-with-steady-angles (f x start sign)
-  (flet ((at (point) (with-value (x (* sign point)) (or (real-at f) (value-of-many-digits f)))))
+(defun tail-with-steady-angles (f x start sign &aux (has-digits (not (is-special f)))) ; those of erfc(e^x) take forever
+  (flet ((at (point) (with-value (x (* sign point)) (or (real-at f) (and has-digits (value-of-many-digits f))))))
     (let* ((begin (if (> (* sign start) 0) (* sign start) 1d0))
            (steady-turn (whole-turn f x)) (turn (or steady-turn (* 2 pi-number)))
            (far (loop for p in '(1d3 1.7d4 3.1d5 7.7d6) collect (largest-from #'at p turn))) (end (end-of-sizes (cdr far) 20)))
