@@ -2,7 +2,7 @@
 (in-package :maxima)
 
 (define |LaplaceTransform| (f time s)
-  (let* ((*is-generic* t) (f (by-steps f (letter time))) (value (unwind-protect (attempted '$laplace f (letter time) (letter s)) (clearsign))))
+  (let* ((*is-generic* t) (f (by-steps f (letter time))) (value (unwind-protect (in-time (attempted '$laplace f (letter time) (letter s))) (clearsign))))
     (if (and value (not (has-noun value '%laplace '$laplace)) (or (has-noun f '$unit_step) (not (outgrows-exponentials f time))) (holds-for-all-signs value f (letter time) (letter s)))
         (simplest value) (refuse "unsure"))))
 ; What is no fraction may be right for positive letters alone, as pi/2 - arctan(s/a) of sin(a t)/t is. Maxima says 0 for what it doesn't know.
