@@ -51,8 +51,8 @@
     (when (and (cdr rules) (null (cdr unknowns))) (refuse "unsolved"))
     (flet ((solution (f value) (list '(mequal simp) f value)))
       (if (cdr unknowns) (make-list-of (mapcar #'solution wanted (solve-differentials rules conditions unknowns x)))
-          (let ((solutions (loop for (value) in (sorted-solutions (mapcar 'list (solve-differential (car rules) conditions (car unknowns) x)))
-                                 do (for-most-letters value (divisor-of-constants value x (car rules)))
+          (let ((solutions (loop for (value) in (sorted-solutions (mapcar 'list (or (in-time (solve-differential (car rules) conditions (car unknowns) x)) (refuse "unsolved"))))
+                                 do (in-time (for-most-letters value (divisor-of-constants value x (car rules))))
                                  collect (solution (car wanted) value))))
             (if (or (cdr solutions) (is-list functions)) (make-list-of solutions) (car solutions)))))))
 

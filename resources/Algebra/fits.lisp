@@ -115,7 +115,7 @@
 (defun with-logarithms (parts starts)
   (loop for (letter) in starts for f = (cadr parts) for slope = (derivative f letter 1)
         for rate = (and (involves slope letter) (plain ($ratsimp (divided (derivative slope letter 1) slope))))
-        when (and rate (real-at rate))
+        when (and rate (not (eql rate 0)) (real-at rate)) ; that of |x - a| has steps
           do (setq parts (maxima-substitute (divided (call-of '%log letter) rate) letter parts))
              (setf (cadr parts)
                    (plus (maxima-substitute 0 letter f) (times (difference letter 1) (divided (maxima-substitute 0 letter slope) rate)))))

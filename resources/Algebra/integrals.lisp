@@ -19,8 +19,9 @@
         (f (with-sizes-in-powers f)))
     (loop for (range . outer) on (from-inside (or ranges (list (only-letter f))))
           do (with-options (append options (mapcan 'facts-of-range outer))
-               (setq f (if (is-list range) (definite-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
-                           (antiderivative f (letter-alone range))))))
+               (setq f (cond ((not (is-list range)) (antiderivative f (letter-alone range)))
+                             ((= (length range) 4) (definite-integral f (letter-alone (cadr range)) (caddr range) (cadddr range)))
+                             (t (refuse "range"))))))
     f))
 
 (defun antiderivative (f x)
@@ -262,7 +263,6 @@
 (defun is-multiple (e x) (freeof x (plain ($ratsimp (divided e x)))))
 
 (defun definite-integral (f x from to)
-  (unless (and from to) (refuse "range"))
   (cond ((is-list f) (make-list-of (mapcar (lambda (part) (definite-integral part x from to)) (cdr f))))
         ((or (is-list from) (is-list to)) (for-each-end 'definite-integral f x from to))
         ; The ends don't see the letter of the integral: from 0 to t, e^-t is 1 - e^-t.
@@ -285,11 +285,12 @@
   (let ((impulse (find-if (lambda (factor) (and (is-call factor '$delta) (involves factor x))) (factors-in term))))
     (flet ((step-before (end place)
              (case end ($inf 1) ($minf 0)
-               (t (if (is-zero (difference end place)) (refuse "unsure") (call-of '$unit_step (difference end place)))))))
+               (t (case (lasting-sign (difference end place))
+                    (1 1) (-1 0) (0 (refuse "unsure")) (t (call-of '$unit_step (difference end place))))))))
       (if (null impulse) (if (has-impulse term x) (refuse "unsure") (definite-integral term x from to))
           (let ((share (divided term (times impulse (call-of 'mabs ($diff (cadr impulse) x))))))
-            (sum-of-all (loop for place in (or (and (is-polynomial-fraction (cadr impulse) x) (explicit-solutions (cadr impulse) x)) (refuse "unsure"))
-                              unless (involves place '$%i)
+            (sum-of-all (loop for place in (or (and (is-polynomial-fraction (cadr impulse) x) (exact-roots (cadr impulse) x)) (refuse "unsure"))
+                              when (if (variables-in place) (not (involves place '$%i)) (real-at place))
                                 collect (times (maxima-substitute place x share) (difference (step-before to place) (step-before from place))))))))))
 
 ; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
@@ -596,7 +597,7 @@
   (multiple-value-bind (value is-for-all) (integral-that-agrees f x from to) (and is-for-all value)))
 
 (define |NIntegrate| (f range)
-  (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|NIntegrate|))
+  (unless (and (is-list range) (= (length range) 4)) (refuse "arguments" '|NIntegrate|))
   (setq *has-decimals* t *doubt* 0d0)
   (multiple-value-bind (number is-sure) (number-of-integral f (letter-alone (cadr range)) (caddr range) (cadddr range))
     (cond ((eq number 'diverges) (refuse "diverges")) (is-sure (in-sure-digits number)) (t (refuse "unsure")))))

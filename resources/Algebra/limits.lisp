@@ -54,7 +54,7 @@
       (ask-for-signs (make-list-of (list f at)) x
         (lambda () (or (not (is-defined-beside f x at beyond)) (is-limit value f x at other-side t))))
       value)))
-(defun is-one-value (a b) (or (alike1 a b) (are-same a b)))
+(defun is-one-value (a b &aux (distance (difference a b))) (if (is-rational distance) (eql distance 0) (are-same a b))) ; 10^-12 counts beside 5
 
 (defun place-beside (at side h) (case at ($inf (/ 1 h)) ($minf (/ -1 h)) (t (let ((p (number-at at))) (and p (+ p (* side h)))))))
 ; Where it has no number, as where that is too large for one, the next place tells. With x > 0 nothing lies below 0.
@@ -213,9 +213,10 @@
 
 ; Series.
 
+; O(x)^0 would be 1: up to 1/x, that of 1/sin(x) is 1/x + O(x).
 (define |Series| (f range)
-  (unless (and (is-list range) (cdddr range)) (refuse "arguments" '|Series|))
-  (let* ((x (letter (cadr range))) (at (caddr range)) (order (whole (cadddr range))) (*is-generic* t)
+  (unless (and (is-list range) (= (length range) 4)) (refuse "arguments" '|Series|))
+  (let* ((x (letter (cadr range))) (at (caddr range)) (order (max 0 (whole (cadddr range)))) (*is-generic* t)
          (f (if (member at '($inf $minf)) (branch-far-out f x at) f))
          (series (or (series-that-agrees f x at order nil)
                      (in-simplest-terms (let (($radexpand nil)) (series-that-agrees f x at order t)))

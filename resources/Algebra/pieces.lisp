@@ -9,8 +9,10 @@
               ((mabs %signum $unit_step) (list (cadr f)))
               (($max $min) (loop for (a . others) on (compared-in f) append (mapcar (lambda (b) (difference a b)) others)))
               (($floor $ceiling) (list (call-of '%sin (times '$%pi (cadr f)))))
+              ($mod (turns-in (whole-part f)))
               (piecewise (loop for piece in (cdadr f) append (differences-in (caddr piece)))))
             (loop for part in (cdr f) append (turns-in part)))))
+(defun whole-part (remainder) (call-of '$floor (divided (cadr remainder) (caddr remainder)))) ; x mod 2 is x - 2 floor(x/2)
 (defun compared-in (e) (if (is-call e '$max '$min) (mapcan 'compared-in (copy-list (cdr e))) (list e))) ; a, x and b of min(max(a, x), b)
 (defun differences-in (fact)
   (cond ((atom fact) nil)
@@ -27,23 +29,29 @@
           (cond ((is-call f 'piecewise)
                  (let ((piece (with-value (x point) (find-if (lambda (piece) (holds (caddr piece))) (cdadr f))))) (part (if piece (cadr piece) (or (caddr f) 0)))))
                 ((is-call f '$max '$min)
-                 (let ((values (mapcar #'value (cdr f))))
+                 (let ((values (mapcar (lambda (e) (value (difference e (cadr f)))) (cdr f)))) ; of a + x and a, x tells
                    (if (member nil values) f (part (nth (position (reduce (if (is-call f '$max) 'max 'min) values) values) (cdr f))))))
+                ((is-call f '$mod) (difference (part (cadr f)) (times (part (caddr f)) (part (whole-part f)))))
                 ((null inside) (with-parts #'part f))
                 (t (case (caar f)
                      (mabs (if (< inside 0) (times -1 (part (cadr f))) (part (cadr f))))
                      (%signum (round (signum inside)))
                      ($floor (floor inside)) ($ceiling (ceiling inside))
                      (t (if (< inside 0) 0 1)))))))))
-; Near 0, floor(1/x) has no formula that stays.
-(defun branch-beside (f x at side)
-  (let ((branches (mapcar (lambda (h) (branch-at f x (place-beside at side h))) '(1d-6 0.39d-6 0.23d-6))))
+; How far away borders are, but for the one that lies there.
+(defun distances-of-borders (f x place)
+  (remove-if (lambda (distance) (<= distance (* 1d-12 (abs place)))) (mapcar (lambda (border) (abs (- (real-at border) place))) (borders-of f x))))
+; Near 0, floor(1/x) has no formula that stays. Of two borders at 1 nm and 2 nm, the second one lies behind what is beside the first.
+(defun branch-beside (f x at side &aux (place (or (real-at at) 1d0)))
+  (let* ((size (reduce 'min (distances-of-borders f x place) :initial-value (if (zerop place) 1d0 (abs place))))
+         (branches (mapcar (lambda (h) (branch-at f x (place-beside at side (* size h)))) '(1d-6 0.39d-6 0.23d-6))))
     (if (every (lambda (other) (alike1 other (car branches))) (cdr branches)) (car branches) f)))
 ; However large q is, min(x, q) is q far out, but min(x, q, 1000) may be both.
 (defun branch-far-out (f x at)
   (let ((letters (letters-of-turns f x)))
     (when (if letters (and (places-of-turns f x) (is-settled f x)) (has-known-turns f x (lambda (turn) (is-polynomial-fraction turn x))))
-      (at-points letters 1 (lambda () (setq f (branch-at f x (if (eq at '$inf) 1d9 -1d9))))))
+      (at-points letters 1
+        (lambda () (setq f (branch-at f x (* (if (eq at '$inf) 1d9 -1d9) (reduce 'max (distances-of-borders f x 0d0) :initial-value 1d0)))))))
     f))
 ; Whether all that it turns by but x has one sign, and so have these differences, also where letters are large or small.
 (defun is-settled (f x &optional differences)

@@ -229,6 +229,7 @@
         ((eq (caar fact) 'mand) (every (lambda (part) (holds part where-unknown)) (cdr fact)))
         ((eq (caar fact) 'mor) (some (lambda (part) (holds part where-unknown)) (cdr fact)))
         (t (let ((a (real-at (cadr fact))) (b (real-at (caddr fact))))
+             (unless (and a b) (setq a (real-at (difference (cadr fact) (caddr fact))) b (and a 0))) ; a + x > a where x > 0
              (when (and a b (is-near a b 1d-14)) (setq a b)) ; w (2 pi/w) may be a little less than 2 pi
              (if (and a b)
                  (case (caar fact)

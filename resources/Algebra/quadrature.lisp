@@ -4,14 +4,15 @@
 ; Where an exponent or what stands below a line turns, the function may have a peak that is too narrow to be met by chance.
 (defun peaks-between (f x a b)
   (let ((peaks nil) (places (if (and a b) (loop for i from 0 to 40 collect (+ a (* (- b a) (/ i 40d0)))) (inner-ones *places-of-all-sizes* a b))))
-    (labels ((gather (slope)
-               (loop for (from value to) in (and slope (changes-between slope x places))
-                     for place = (change-between slope x from value to) when (stands-alone slope x place) do (push place peaks)))
+    (labels ((gather (slope &aux (angle (and slope (call-of '%atan slope)))) ; which is a number also where the slope is too large for one
+               (loop for (from value to) in (and angle (changes-between angle x places))
+                     for place = (change-between angle x from value to) when (stands-alone slope x place) do (push place peaks)))
              (look (e)
                (when (consp e)
                  (when (is-call e 'mexpt)
                    (let ((inside (if (freeof x (cadr e)) (caddr e) (cadr e))))
-                     (unless (or (freeof x inside) (has-angle inside x)) (gather (slope-of inside x))))
+                     (unless (or (freeof x inside) (has-angle inside x)) (gather (slope-of inside x)))
+                     (when (is-call inside 'mplus) (dolist (power (powers-of-e inside)) (gather (caddr power))))) ; 1/(e^(x - 5) + 1) falls at 5
                    (when (> (abs (or (real-at (caddr e)) 0)) 100) (gather (difference (cadr e) 1)))) ; x^5000 rises at 1
                  (mapc #'look (cdr e)))))
       (look f))
@@ -61,26 +62,28 @@
 (defun breaks-between (f x a b &aux (close (* 1d-9 (if (and a b) (- b a) 1))))
   (sort (inner-ones (breaks-of f x (append (and a (list a)) (inner-ones *far-places* a b) (and b (list b)))) a b close) '<))
 
+(defun peaks-and-borders (f x a b)
+  (append (peaks-between f x a b) (inner-ones (mapcar 'real-at (or (borders-of f x) (places-of-turns f x))) a b)))
 ; The borders of cases lie before the tail, which would jump there, as also the pole of 1/(x (x - 9)) does. Those of angles have no end.
 (defun number-between (f x from to)
   (let* ((a (end-at from)) (b (end-at to))
-         (peaks (append (peaks-between f x a b)
-                        (inner-ones (mapcar 'real-at (or (borders-of f x) (places-of-turns f x))) a b)))
+         (peaks (peaks-and-borders f x a b))
          (breaks (unless (has-angle f x) (breaks-between f x a b))) (turns (append breaks peaks))
          (low (or a (- (reduce 'min turns :initial-value (min 0d0 (or b 0d0))) 1)))
          (high (or b (+ (reduce 'max turns :initial-value (max 0d0 (or a 0d0))) 1)))
          (breaks (if (has-angle f x) (breaks-between f x low high) breaks))
          (inner (append breaks (remove-if (lambda (p) (find-if (lambda (other) (is-near p other 1d-9)) (list* low high breaks))) peaks)))
-         (places (append (list low) (sort inner '<) (list high))) (sum 0d0) (sum-of-sizes 0d0) (is-sure t))
+         (places (append (list low) (sort inner '<) (list high))) (sum 0d0) (sum-of-sizes 0d0) (doubt 0d0))
     (flet ((exactly (place) (cond ((eql place a) from) ((eql place b) to) (t (fraction-of place))))
            (gather (value &optional sure size)
              (cond ((eq value 'diverges) (return-from number-between 'diverges))
                    ((null value) (return-from number-between (values nil nil size))))
-             (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (setq is-sure nil))))
+             (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (incf doubt (or size 1d300)))))
       (loop for (p q) on places while q do (if (value-where f x (/ (+ p q) 2)) (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q))) (gather nil)))
       (unless a (multiple-value-call #'gather (tail-of-integral f x low -1)))
       (unless b (multiple-value-call #'gather (tail-of-integral f x high 1))))
-    (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) is-sure sum-of-sizes)))
+    ; What is sin(x) up to 2, and 0 behind it, has at 2 all that it has from 2 on.
+    (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) (<= doubt (* 1d-13 sum-of-sizes)) sum-of-sizes)))
 
 ; Near an end the function may grow, but less than 1/distance does, and far away it has to fall faster: else it diverges, or is
 ; slow, as x^-0.99 is, of which numbers never see enough. Each size, f(h) h, is that of a place so many times as near or far. The nearest
@@ -88,10 +91,10 @@
 (defun end-of-sizes (sizes times)
   (let ((falls (and (notany 'null sizes) (notany 'zerop sizes) (loop for (a b) on sizes while b collect (/ (log (/ a b)) (log times))))))
     (cond ((null falls) nil) ((some (lambda (fall) (> fall 0.05d0)) falls) nil) ((< (reduce 'min falls) 1d-4) 'diverges) (t 'slow))))
-; e^(1/h) soon has no numbers.
-(defun end-beside (function length)
+; e^(1/h) soon has no numbers. Nor has e^(1000 x) up to 1, which has a value there.
+(defun end-beside (function length value)
   (let ((sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
-    (if (and (member nil sizes) (grows-beyond-numbers (lambda (p) (let ((v (funcall function (/ 1 p)))) (and v (/ v p p)))) (/ 1 length))) 'diverges
+    (if (and (null value) (member nil sizes) (grows-beyond-numbers (lambda (p) (let ((v (funcall function (/ 1 p)))) (and v (/ v p p)))) (/ 1 length))) 'diverges
         (end-of-sizes sizes 100))))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
@@ -115,7 +118,8 @@
                (cond ((and behind-a from-a (< from-a close) (= point (+ a from-a))) (funcall behind-a from-a))
                      ((and before-b from-b (< from-b close) (= point (- b from-b))) (funcall before-b (- from-b)))
                      (t (value-where f x point)))))
-      (let ((ends (list (end-beside (lambda (h) (at (+ a h) h nil)) (- b a)) (end-beside (lambda (h) (at (- b h) nil h)) (- b a)))))
+      (let ((ends (list (end-beside (lambda (h) (at (+ a h) h nil)) (- b a) (attempt (maxima-substitute from x f)))
+                        (end-beside (lambda (h) (at (- b h) nil h)) (- b a) (attempt (maxima-substitute to x f))))))
         (cond ((member 'diverges ends) 'diverges)
               ((member 'slow ends) (values nil nil 'slow))
               (t (catch 'no-value (complete-integral #'at a b))))))))
@@ -140,8 +144,8 @@
 ; What turns faster and faster, as sin(x^2), turns steadily with x^2.
 (defun power-of-angles (f x)
   (reduce 'max (mapcar (lambda (angle) (if (is-polynomial-fraction angle x) ($hipow ($expand angle) x) 1)) (turned-by f x)) :initial-value 1))
-(defun tail-with-steady-angles (f x start sign)
-  (flet ((at (point) (with-value (x (* sign point)) (or (real-at f) (value-of-many-digits f)))))
+(defun tail-with-steady-angles (f x start sign &aux (has-digits (not (is-special f)))) ; those of erfc(e^x) take forever
+  (flet ((at (point) (with-value (x (* sign point)) (or (real-at f) (and has-digits (value-of-many-digits f))))))
     (let* ((begin (if (> (* sign start) 0) (* sign start) 1d0))
            (steady-turn (whole-turn f x)) (turn (or steady-turn (* 2 pi-number)))
            (far (loop for p in '(1d3 1.7d4 3.1d5 7.7d6) collect (largest-from #'at p turn))) (end (end-of-sizes (cdr far) 20)))

@@ -37,7 +37,7 @@
   (reduce (lambda (a b) (if (are-vectors a b) (dot (vector-of a) (vector-of b)) (dot a b))) factors))
 ; Infinity is no letter, which would cancel out.
 (defun simplified (operator arguments)
-  (if (notany (lambda (a) (member a '($inf $minf $infinity))) arguments)
+  (if (null (intersection '($inf $minf $infinity) arguments)) ; notany takes minutes for a million
       (simplifya (cons (list operator) arguments) nil)
       (let* ((value (simpinf (cons (list operator) arguments)))
              (is-open (case operator (mtimes (member 0 arguments)) (mexpt (or (eql (car arguments) 1) (eql (cadr arguments) 0))))))

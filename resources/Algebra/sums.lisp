@@ -10,7 +10,11 @@
         (let* ((bounds (cddr range)) (from (if (cdr bounds) (car bounds) 1)) (to (if (cdr bounds) (cadr bounds) (car bounds))) (k (letter (cadr range))))
           (unless to (refuse "range"))
           (when (and (variables-in to) (part-with f k (function-of '|Subscript|))) (refuse "unset" (from-maxima to))) ; how many x_i there are
-          (setq f (funcall one f k from to)))))))
+          ; The ends don't see the letter of the sum: that of n up to n has n terms.
+          (let ((inner (if (freeof k (make-list-of (cddr range))) k (letter-for (list range)))) (step (caddr bounds)))
+            (setq f (if step (funcall one (maxima-substitute (plus from (times step inner)) k f) inner 0
+                                      (if (member to '($inf $minf)) '$inf (call-of '$floor (divided (difference to from) step))))
+                        (funcall one (maxima-substitute inner k f) inner from to)))))))))
 
 (define |Sum| (f &rest ranges) (iterated f ranges 'sum-of))
 (define |Product| (f &rest ranges) (iterated f ranges 'product-of))
@@ -113,7 +117,7 @@
   (multiple-value-bind (number is-sure) (number-of-sum f k from)
     (when (eq number 'diverges) (refuse "diverges"))
     (flet ((fitting (value)
-             (and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5)) (can-be-shown value) value)))
+             (and value number (not (has-noun value '%sum)) (number-at value) (is-near (number-at value) number (if is-sure 1d-8 1d-5)) (can-be-shown value) (without-needless-i value))))
       (cond ((in-time (or (fitting (rest-of-sum f k from)) (fitting (closed-sum f k from '$inf)))))
             ((and number (recognised number is-sure)))
             (is-sure (note "decimals") (setq *has-decimals* t) (in-sure-digits number))
@@ -161,16 +165,18 @@
                                    (return-from number-of-real-sum (if is-sure (values value t) (slow-sum term from))))))))
                (and (become-smaller (nreverse sizes)) (drawn-to-limit (nreverse (subseq sums 0 41)))))))))
 ; After Gregory: all terms from a place on are the integral from there and a half of the first term, but for some of the
-; differences between them. Smooth ones have the same sum by any two places, and cos(pi n)^2/n^2 has not.
-(defun sum-by-integral (f k from)
+; differences between them. Smooth ones have the same sum by any two places behind their peaks, and cos(pi n)^2/n^2 has not.
+(defun sum-by-integral (f k from &aux (last (ceiling (reduce 'max (peaks-and-borders f k from nil) :initial-value from))))
   (flet ((sum-by (place)
            (let ((terms (loop for i from from to (+ place 6) collect (or (with-value (k (float i 1d0)) (real-at f)) (return-from sum-by-integral nil)))))
              (multiple-value-bind (rest is-sure) (number-of-real-integral f k place '$inf)
                (unless is-sure (return-from sum-by-integral nil))
                (loop with following = (nthcdr (- place from) terms) for part in '(1/2 -1/12 1/24 -19/720 3/160 -863/60480)
                      do (incf rest (* part (car following))) (setq following (loop for (a b) on following while b collect (- b a))))
-               (+ rest (reduce '+ terms :end (- place from)))))))
-    (let ((near (sum-by (+ from 100))) (far (sum-by (+ from 200)))) (if (is-near near far 1d-9) (surely far (- far near))))))
+               (loop repeat (- place from) for term in terms do (incf rest term))
+               rest))))
+    (when (< last 1d5)
+      (let ((near (sum-by (+ last 100))) (far (sum-by (+ last 200)))) (if (is-near near far 1d-9) (surely far (- far near)))))))
 ; Times its place, of some beside each other: sin(3 n) takes 22 of them to turn.
 (defun largest-of-terms (term from)
   (let ((sizes (loop for i from from repeat 25 collect (let ((v (funcall term i))) (and v (* from (abs v)))))))
@@ -205,10 +211,10 @@
   (cond ((or (is-list from) (is-list to)) (for-each-end 'product-of f k from to))
         ((and (integerp from) (integerp to) (< (- to from) 5000)) (product-of-all (terms-of f k from to)))
         ((eq to '$inf)
-         (let* ((n (letter-for (list f))) (value (or (in-time (one-limit (product-of f k from n) n '$inf nil)) (refuse "unsure"))))
+         (let* ((n (letter-for (list f))) (value (or (in-time (one-limit (closed-product f k from n) n '$inf nil)) (refuse "unsure"))))
            (if (member value '($inf $minf)) (refuse "diverges") value)))
-        (t (need "simplify_sum")
-           (let* ((*is-generic* t)
-                  (value (let (($simpproduct t)) (attempted '$simplify_product (list '(%product simp) f k from to)))))
-             (unless (and value (not (has-noun value '%product)) (is-sum-for-all value f k from to '*)) (refuse "unsure"))
-             (with-first-places value 'product-of f k from to)))))
+        (t (with-first-places (closed-product f k from to) 'product-of f k from to))))
+(defun closed-product (f k from to)
+  (need "simplify_sum")
+  (let* ((*is-generic* t) (value (let (($simpproduct t)) (attempted '$simplify_product (list '(%product simp) f k from to)))))
+    (if (and value (not (has-noun value '%product)) (is-sum-for-all value f k from to '*)) value (refuse "unsure"))))

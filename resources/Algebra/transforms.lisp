@@ -2,20 +2,20 @@
 (in-package :maxima)
 
 (define |LaplaceTransform| (f time s)
-  (let* ((*is-generic* t) (f (by-steps f (letter time))) (value (unwind-protect (attempted '$laplace f (letter time) (letter s)) (clearsign))))
+  (let* ((*is-generic* t) (f (by-steps f (letter time))) (value (unwind-protect (in-time (attempted '$laplace f (letter time) (letter s))) (clearsign))))
     (if (and value (not (has-noun value '%laplace '$laplace)) (or (has-noun f '$unit_step) (not (outgrows-exponentials f time))) (holds-for-all-signs value f (letter time) (letter s)))
         (simplest value) (refuse "unsure"))))
-; What is no fraction may be right for positive letters alone, as pi/2 - arctan(s/a) of sin(a t)/t is.
+; What is no fraction may be right for positive letters alone, as pi/2 - arctan(s/a) of sin(a t)/t is. Maxima says 0 for what it doesn't know.
 (defun holds-for-all-signs (value f time s &aux (whole (times f (raised '$%e (times -1 s time)))) (*assumptions* (cons (call-of 'mgreaterp s 0) *assumptions*)))
   (flet ((holds (only-positive)
-           (at-points (variables-in value) (if only-positive 4 12)
+           (at-points (other-letters time whole) (if only-positive 4 12)
              (lambda ()
                (multiple-value-bind (number is-sure size) (catch 'refused (number-of-integral whole time 0 '$inf))
                  (let ((at (number-at value)))
                    (when (and (numberp number) is-sure at (not (is-near at number 1d-6 size))) (return-from holds nil)))))
              only-positive)
            t))
-    (or (is-polynomial-fraction value s) (null (remove s (variables-in value))) (holds nil)
+    (or (and (involves value s) (is-polynomial-fraction value s)) (holds nil)
         (let ((*is-generic* nil)) (ask-for-signs f time (lambda () (holds t)))))))
 ; e^(t^2) grows faster than any e^(-s t) falls, though maxima writes something for it.
 (defun outgrows-exponentials (f time)
