@@ -86,6 +86,11 @@
     (if (and (eq $domain '$complex) (is-radical x) (has-variables x) (not (member (attempted '$sign (cadr x)) '($pos $pz))))
         (list '(mabs simp) x)
         (funcall *simplified-abs* (list '(mabs) x) ignored t))))
+; Maxima's own takes constants for what doubles leave of them: |e^(pi sqrt(163)) - 262537412640768743| was below 0.
+(defvar *sign-by-doubles* (symbol-function 'sign1))
+(defun sign1 (e &aux (sure (and (consp e) (not (has-letters e)) (loses-digits e) (sure-decimals e 16))))
+  (fpprec1 nil $fpprec)
+  (funcall *sign-by-doubles* (if (or (eql sure 0) (is-call sure 'bigfloat)) sure e)))
 ; Where a > 1, a b - 1 is (a + 1) b - 1 for some a > 0, which tells its sign where b > 1. Maxima's own puts a + 1 for a b, too: the sign
 ; of a b - a was 0.
 (defvar *is-shifted* nil)
