@@ -572,14 +572,13 @@ bool isInteger(ExprObject const* value)
     return value->isMachineInteger() || value->kind() == ExprKind::BigInteger;
 }
 
-// Exact numbers may be nearer to each other than decimals show: 2^60 and 2^60 + 1. N takes the digits it
-// needs.
-double exactDifference(ExprObject const* a, ExprObject const* b)
+// Exact numbers may be nearer to each other than decimals show: 2^60 and 2^60 + 1, e^-1000 and 0.
+double signOfDifference(ExprObject const* a, ExprObject const* b)
 {
     const ExprRef negative = MakeFunctionExpr(Symbol::Times, MakeIntegerExpr(-1), b);
     try {
         const ExprRef value =
-            Evaluate(MakeFunctionExpr("N", MakeFunctionExpr(Symbol::Plus, a, negative)).get());
+            WithExactValues(MakeFunctionExpr("Sign", MakeFunctionExpr(Symbol::Plus, a, negative)).get());
         return value->isNumber() ? value->realValue() : 0;
     } catch (NoValueSignal) {
         return 0;
@@ -593,7 +592,7 @@ double difference(ExprObject const* a, ExprObject const* b, double first, double
     if (a == b || (isInteger(a) && isInteger(b) && result != 0) ||
         std::abs(result) > noise * std::max(std::abs(first), std::abs(second)))
         return result;
-    return keepsExact() && !a->isMachineReal() && !b->isMachineReal() ? exactDifference(a, b) : 0;
+    return keepsExact() && !a->isMachineReal() && !b->isMachineReal() ? signOfDifference(a, b) : 0;
 }
 
 // 1/2 < 2/3 is decided by their decimals.
