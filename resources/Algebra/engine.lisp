@@ -843,7 +843,7 @@
 (defun be-whole (letter) (attempted '$declare letter '$integer))
 (defun suppose (tree)
   (when (eq tree '|True|) (return-from suppose))
-  (when (atom tree) (refuse "condition" tree))
+  (when (or (atom tree) (member (car tree) '(|Times| |Plus| |Power|))) (refuse "condition" tree)) ; n in Integers is a product
   (push tree *answered*)
   (case (car tree)
     ((|And| |List|) (mapc 'suppose (cdr tree)))
