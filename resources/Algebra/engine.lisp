@@ -86,6 +86,9 @@
     (if (and (eq $domain '$complex) (is-radical x) (has-variables x) (not (member (attempted '$sign (cadr x)) '($pos $pz))))
         (list '(mabs simp) x)
         (funcall *simplified-abs* (list '(mabs) x) ignored t))))
+; Maxima's own takes a letter for whole numbers for no variable: n^2 had no derivative by such an n.
+(defvar *refuses-as-variable* (symbol-function 'nonvarcheck))
+(defun nonvarcheck (e function) (unless (symbolp e) (funcall *refuses-as-variable* e function)))
 ; Maxima's own takes constants for what doubles leave of them: |e^(pi sqrt(163)) - 262537412640768743| was below 0.
 (defvar *sign-by-doubles* (symbol-function 'sign1))
 (defun sign1 (e &aux (sure (and (consp e) (not (has-letters e)) (loses-digits e) (sure-decimals e 16))))
