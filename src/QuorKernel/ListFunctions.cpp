@@ -275,7 +275,20 @@ bool isBefore(ExprRef const& a, ExprRef const& b)
     return textOf(a) < textOf(b);
 }
 
-// What stands above a column or a table stays there. Exact numbers are sorted by their decimals.
+// Of two values with their decimals, which are the same for 2^100 and 2^100 + 1.
+bool isBeforeWithDecimals(std::pair<ExprRef, ExprRef> const& a, std::pair<ExprRef, ExprRef> const& b)
+{
+    const auto isExact = [](ExprRef const& value) {
+        return value->isCall() || value->kind() == ExprKind::BigInteger;
+    };
+    const bool hasSameDecimals =
+        a.first->isNumber() && b.first->isNumber() && a.first->realValue() == b.first->realValue();
+    if (hasSameDecimals && (isExact(a.second) || isExact(b.second)))
+        return Evaluate(MakeFunctionExpr("Less", a.second, b.second).get()) == Symbol::True;
+    return isBefore(a.first, b.first);
+}
+
+// What stands above a column or a table stays there.
 ExprRef sort(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isList())
@@ -286,8 +299,8 @@ ExprRef sort(ExprObject const* call, EvaluationData&)
         sorted.emplace_back(WithDecimals(value.get()), value);
     if (std::ranges::any_of(sorted, [](auto const& entry) { return rankOf(entry.first) == Rank::Unknown; }))
         return nullptr;
-    std::ranges::stable_sort(sorted.begin() + HeadingCount(call->part(1)), sorted.end(), isBefore,
-                             &std::pair<ExprRef, ExprRef>::first);
+    std::ranges::stable_sort(sorted.begin() + HeadingCount(call->part(1)), sorted.end(),
+                             isBeforeWithDecimals);
     std::vector<ExprRef> result;
     for (auto const& [decimals, value] : sorted)
         result.push_back(value);
