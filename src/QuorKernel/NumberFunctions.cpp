@@ -14,6 +14,7 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
+#include <numbers>
 #include <optional>
 #include <random>
 #include <span>
@@ -196,7 +197,8 @@ ExprRef raise(ExprObject const* call, EvaluationData&)
         return nullptr; // the power of a matrix, or to one
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
-    const double base = call->partReal(1), exponent = call->partReal(2), value = std::pow(base, exponent);
+    const double base = call->partReal(1), exponent = call->partReal(2);
+    const double value = base == std::numbers::e ? std::exp(exponent) : std::pow(base, exponent);
     const bool isDefined = std::isfinite(value) && (base == 0 ? exponent > 0 : !isTooSmall(value));
     const bool isWhole = areKnownIntegers(call) && value == std::trunc(value) && (base == 0 || value != 0);
     return isDefined ? exactOr(makeNumber(value, isWhole), call) : nullptr;
