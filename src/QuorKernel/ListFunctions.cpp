@@ -143,13 +143,18 @@ ExprRef range(ExprObject const* call, EvaluationData&)
     if (step == 0)
         return nullptr;
 
-    const double length = std::floor((to - from) / step + 1e-10) + 1;
+    const bool isShort = std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get);
+    const bool isExact = !isShort && Kernel::running().keepsExact &&
+                         std::ranges::none_of(bounds, &ExprObject::isMachineReal, &ExprRef::get);
+    const ExprRef negative = MakeFunctionExpr(Symbol::Times, MakeIntegerExpr(-1), bounds[0]);
+    const ExprRef distance = // that from 10^20 to 10^20 + 2 is 0 in decimals
+        isExact ? WithExactValues(MakeFunctionExpr(Symbol::Plus, bounds[1], negative).get()) : nullptr;
+    const double span = isExact ? WithDecimals(distance.get())->realValue() : to - from;
+    const double length = std::floor(span / step + 1e-10) + 1;
     if (!(length <= LongestList))
         throw std::bad_alloc();
-    if (std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get))
+    if (isShort)
         return progression<int>(from, step, length);
-    const bool isExact = Kernel::running().keepsExact &&
-                         std::ranges::none_of(bounds, &ExprObject::isMachineReal, &ExprRef::get);
     return isExact ? exactProgression(bounds[0], bounds[2], length) : progression<double>(from, step, length);
 }
 
