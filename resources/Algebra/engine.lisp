@@ -88,6 +88,24 @@
     (if (and (eq $domain '$complex) (is-radical x) (has-variables x) (not (member (attempted '$sign (cadr x)) '($pos $pz))))
         (list '(mabs simp) x)
         (funcall *simplified-abs* (list '(mabs) x) ignored t))))
+; Maxima's own takes a letter for whole numbers for no variable: n^2 had no derivative by such an n.
+(defvar *refuses-as-variable* (symbol-function 'nonvarcheck))
+(defun nonvarcheck (e function) (unless (symbolp e) (funcall *refuses-as-variable* e function)))
+; Maxima's own takes constants for what doubles leave of them: |e^(pi sqrt(163)) - 262537412640768743| was below 0.
+(defvar *sign-by-doubles* (symbol-function 'sign1))
+(defun sign1 (e &aux (sure (and (consp e) (not (has-letters e)) (loses-digits e) (sure-decimals e 16))))
+  (fpprec1 nil $fpprec)
+  (funcall *sign-by-doubles* (if (or (eql sure 0) (is-call sure 'bigfloat)) sure e)))
+; Maxima's own counts on 16 digits: ceiling(20!/e) was 7 too large, and floor(10^30 e) had no value.
+(defun pretty-good-floor-or-ceiling (e function &optional digits)
+  (declare (ignore digits))
+  (let* ((bits (and (not (has-letters e)) (size-in-bits (with-many-digits e nil 20))))
+         (value (and bits (< bits 10000) (fraction-at e (+ 20 (max bits 0)))))
+         (nearest (and value (round value))) (beyond (and value (- value nearest))))
+    (case (and value (if (< (abs beyond) 1/1000000) (attempted '$sign (difference e nearest)) (if (plusp beyond) '$pos '$neg)))
+      ($zero nearest)
+      ($pos (if (eq function '$floor) nearest (1+ nearest)))
+      ($neg (if (eq function '$floor) (1- nearest) nearest)))))
 ; Where a > 1, a b - 1 is (a + 1) b - 1 for some a > 0, which tells its sign where b > 1. Maxima's own puts a + 1 for a b, too: the sign
 ; of a b - a was 0.
 (defvar *is-shifted* nil)
@@ -846,7 +864,7 @@
 (defun be-whole (letter) (attempted '$declare letter '$integer))
 (defun suppose (tree)
   (when (eq tree '|True|) (return-from suppose))
-  (when (atom tree) (refuse "condition" tree))
+  (when (or (atom tree) (member (car tree) '(|Times| |Plus| |Power|))) (refuse "condition" tree)) ; n in Integers is a product
   (push tree *answered*)
   (case (car tree)
     ((|And| |List|) (mapc 'suppose (cdr tree)))

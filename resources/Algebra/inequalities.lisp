@@ -58,10 +58,11 @@
          (places (sort (remove-duplicates found :test (lambda (a b) (is-near (sure-real-at a) (sure-real-at b) 1d-10))) '< :key 'sure-real-at))
          (ranges nil) (begin nil) (is-open nil) (is-inside nil) (low '$minf))
     (labels ((holds-at (at) (every (lambda (relation) (is-true-at relation x at)) relations))
+             (step (end part) (* (max 1 (* 1d-9 (abs end))) (/ part (- 1 part)))) ; 10^20 + 1 is 10^20 there
              (holds-between (a b)
                (let* ((p (if (eq a '$minf) nil (sure-real-at a))) (q (if (eq b '$inf) nil (sure-real-at b)))
                       (answers (loop for part in '(0.113d0 0.37d0 0.5d0 0.71d0 0.93d0)
-                                     collect (holds-at (cond ((and p q) (+ p (* part (- q p)))) (p (+ p (/ part (- 1 part)))) (q (- q (/ part (- 1 part))))
+                                     collect (holds-at (cond ((and p q) (+ p (* part (- q p)))) (p (+ p (step p part))) (q (- q (step q part)))
                                                              (t (* 9 (- part 0.47d0))))))))
                  (when (and (member t answers) (member nil answers)) (refuse "unsure"))
                  (car answers)))

@@ -23,8 +23,9 @@
                       (when (and (not *has-decimals*) (some 'holds-double (mapcar 'car solutions))) (note "decimals") (setq *has-decimals* t))
                       (sorted-solutions solutions))
                      (numbers (when (and (has-angle equation x) (member nil (given-ends x *assumptions*))) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
-                     ((eq found 'unsolved) (refuse "unsolved"))
+                     ((or (eq found 'unsolved) (some 'has-no-number found) (some 'has-no-number (cdr given))) (refuse "unsolved"))
                      (t (refuse "nosolution-real"))))))))
+(defun has-no-number (e) (not (or (has-letters e) (number-at e)))) ; as the solution of ln(x) = 1000
 
 ; Of 1.07^x maxima makes 107^x/100^x, both of which are beyond all numbers where that is none. This is one power of e.
 (defun in-powers-of-e (e)

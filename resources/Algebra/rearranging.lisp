@@ -196,7 +196,8 @@
 ; Comparisons: of numbers at once, as of a and a + 1, and 0 < a < b as a pair of them.
 (defun compared (operator test terms)
   (let ((pairs (loop for (a b) on terms while b
-                     collect (let* ((x (real-at a)) (y (real-at b)) (step (and (not (and x y)) (real-at ($ratsimp (difference a b))))))
+                     collect (let* ((x (real-at a)) (y (real-at b)) (distance (and (not (and x y)) ($ratsimp (difference a b))))
+                                   (step (and distance (real-at (if (has-variables distance) distance (call-of '%signum distance))))))
                                (cond ((and x y) (funcall test x y)) (step (funcall test step 0)) (t (list (list operator 'simp) a b)))))))
     (cond ((member nil pairs) nil)
           ((null (setq pairs (remove t pairs))) t)

@@ -534,9 +534,16 @@ void ExamineAssumption(ExprObject const* name, ExprObject const* value)
 {
     if (assumptionsName() != ExprRef(name) || value == BuiltinSymbol(Symbol::True))
         return;
+<<<<<<< HEAD
     for (int i = 1; value->isList() && i <= value->length(); ++i)
         ExamineAssumption(name, value->part(i));
     if (!value->isAtom())
+=======
+    if (value->isList())
+        for (ExprRef const& part : ArgumentsOf(value))
+            ExamineAssumption(name, part.get());
+    if (!value->isAtom() && !IsCalculation(value)) // n in Integers is a product
+>>>>>>> walk-quantum
         return;
     report(MakeFunctionExpr("Message", MakeStringExpr("condition"), ExprRef(value)).get());
     throw NoValueSignal();
@@ -549,6 +556,11 @@ ExprRef AsCondition(ExprObject const* written)
         return written;
     const ExprRef parts = ExprMapParts(written, AsCondition);
     return isEquation ? equationOf(parts->part(1), parts->part(2)) : parts;
+}
+
+bool IsCalculation(ExprObject const* call)
+{
+    return call->isCallOf(Symbol::Plus) || call->isCallOf(Symbol::Times) || call->isCallOf(Symbol::Power);
 }
 
 bool IsFormula(ExprObject const* value)

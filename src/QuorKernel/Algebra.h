@@ -77,6 +77,8 @@ void ExamineAssumption(ExprObject const* name, ExprObject const* value);
 ExprRef AsCondition(ExprObject const* written);
 bool ConnectsConditions(ExprObject const* part);
 
+// A sum, product or power.
+bool IsCalculation(ExprObject const* call);
 // Whether all of it is mathematics, so that the algebra understands it.
 bool IsFormula(ExprObject const* value);
 // Whether the algebra has yet to work out matrices in it, as in A^2.{1, 0}: it does so also where decimals

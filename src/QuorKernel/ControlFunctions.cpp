@@ -347,7 +347,10 @@ bool iterate(ExprObject const* range, double most, EvaluationData& data, std::fu
             Kernel::running().remarkOn(bound);
         return false;
     }
-    if (variable && !std::ranges::all_of(bounds, &ExprObject::isNumber, &ExprRef::get)) { // 0, Pi/4, Pi/2
+    const auto fitsCounter = [](ExprRef const& bound) {
+        return bound->isMachineInteger() || bound->isMachineReal();
+    };
+    if (variable && !std::ranges::all_of(bounds, fitsCounter)) { // 0, Pi/4, Pi/2
         const ExprRef values = Evaluate(MakeFunctionExpr("Range", std::span(bounds)).get());
         if (values->isList())
             iterateList(variable.get(), values.get(), body);

@@ -143,13 +143,18 @@ ExprRef range(ExprObject const* call, EvaluationData&)
     if (step == 0)
         return nullptr;
 
-    const double length = std::floor((to - from) / step + 1e-10) + 1;
+    const bool isShort = std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get);
+    const bool isExact = !isShort && Kernel::running().keepsExact &&
+                         std::ranges::none_of(bounds, &ExprObject::isMachineReal, &ExprRef::get);
+    const ExprRef negative = MakeFunctionExpr(Symbol::Times, MakeIntegerExpr(-1), bounds[0]);
+    const ExprRef distance = // that from 10^20 to 10^20 + 2 is 0 in decimals
+        isExact ? WithExactValues(MakeFunctionExpr(Symbol::Plus, bounds[1], negative).get()) : nullptr;
+    const double span = isExact ? WithDecimals(distance.get())->realValue() : to - from;
+    const double length = std::floor(span / step + 1e-10) + 1;
     if (!(length <= LongestList))
         throw std::bad_alloc();
-    if (std::ranges::all_of(bounds, &ExprObject::isMachineInteger, &ExprRef::get))
+    if (isShort)
         return progression<int>(from, step, length);
-    const bool isExact = Kernel::running().keepsExact &&
-                         std::ranges::none_of(bounds, &ExprObject::isMachineReal, &ExprRef::get);
     return isExact ? exactProgression(bounds[0], bounds[2], length) : progression<double>(from, step, length);
 }
 
@@ -275,7 +280,20 @@ bool isBefore(ExprRef const& a, ExprRef const& b)
     return textOf(a) < textOf(b);
 }
 
-// What stands above a column or a table stays there. Exact numbers are sorted by their decimals.
+// Of two values with their decimals, which are the same for 2^100 and 2^100 + 1.
+bool isBeforeWithDecimals(std::pair<ExprRef, ExprRef> const& a, std::pair<ExprRef, ExprRef> const& b)
+{
+    const auto isExact = [](ExprRef const& value) {
+        return value->isCall() || value->kind() == ExprKind::BigInteger;
+    };
+    const bool hasSameDecimals =
+        a.first->isNumber() && b.first->isNumber() && a.first->realValue() == b.first->realValue();
+    if (hasSameDecimals && (isExact(a.second) || isExact(b.second)))
+        return Evaluate(MakeFunctionExpr("Less", a.second, b.second).get()) == Symbol::True;
+    return isBefore(a.first, b.first);
+}
+
+// What stands above a column or a table stays there.
 ExprRef sort(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 1 || !call->part(1)->isList())
@@ -286,8 +304,8 @@ ExprRef sort(ExprObject const* call, EvaluationData&)
         sorted.emplace_back(WithDecimals(value.get()), value);
     if (std::ranges::any_of(sorted, [](auto const& entry) { return rankOf(entry.first) == Rank::Unknown; }))
         return nullptr;
-    std::ranges::stable_sort(sorted.begin() + HeadingCount(call->part(1)), sorted.end(), isBefore,
-                             &std::pair<ExprRef, ExprRef>::first);
+    std::ranges::stable_sort(sorted.begin() + HeadingCount(call->part(1)), sorted.end(),
+                             isBeforeWithDecimals);
     std::vector<ExprRef> result;
     for (auto const& [decimals, value] : sorted)
         result.push_back(value);

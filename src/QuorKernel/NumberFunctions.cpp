@@ -14,6 +14,7 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
+#include <numbers>
 #include <optional>
 #include <random>
 #include <span>
@@ -196,7 +197,8 @@ ExprRef raise(ExprObject const* call, EvaluationData&)
         return nullptr; // the power of a matrix, or to one
     if (call->length() != 2 || !areKnownNumbers(call))
         return calculateOthers(call);
-    const double base = call->partReal(1), exponent = call->partReal(2), value = std::pow(base, exponent);
+    const double base = call->partReal(1), exponent = call->partReal(2);
+    const double value = base == std::numbers::e ? std::exp(exponent) : std::pow(base, exponent);
     const bool isDefined = std::isfinite(value) && (base == 0 ? exponent > 0 : !isTooSmall(value));
     const bool isWhole = areKnownIntegers(call) && value == std::trunc(value) && (base == 0 || value != 0);
     return isDefined ? exactOr(makeNumber(value, isWhole), call) : nullptr;
@@ -572,14 +574,13 @@ bool isInteger(ExprObject const* value)
     return value->isMachineInteger() || value->kind() == ExprKind::BigInteger;
 }
 
-// Exact numbers may be nearer to each other than decimals show: 2^60 and 2^60 + 1. N takes the digits it
-// needs.
-double exactDifference(ExprObject const* a, ExprObject const* b)
+// Exact numbers may be nearer to each other than decimals show: 2^60 and 2^60 + 1, e^-1000 and 0.
+double signOfDifference(ExprObject const* a, ExprObject const* b)
 {
     const ExprRef negative = MakeFunctionExpr(Symbol::Times, MakeIntegerExpr(-1), b);
     try {
         const ExprRef value =
-            Evaluate(MakeFunctionExpr("N", MakeFunctionExpr(Symbol::Plus, a, negative)).get());
+            WithExactValues(MakeFunctionExpr("Sign", MakeFunctionExpr(Symbol::Plus, a, negative)).get());
         return value->isNumber() ? value->realValue() : 0;
     } catch (NoValueSignal) {
         return 0;
@@ -593,7 +594,7 @@ double difference(ExprObject const* a, ExprObject const* b, double first, double
     if (a == b || (isInteger(a) && isInteger(b) && result != 0) ||
         std::abs(result) > noise * std::max(std::abs(first), std::abs(second)))
         return result;
-    return keepsExact() && !a->isMachineReal() && !b->isMachineReal() ? exactDifference(a, b) : 0;
+    return keepsExact() && !a->isMachineReal() && !b->isMachineReal() ? signOfDifference(a, b) : 0;
 }
 
 // 1/2 < 2/3 is decided by their decimals.

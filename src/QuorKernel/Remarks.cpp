@@ -160,11 +160,6 @@ int firstBelowNames(ExprObject const* value)
     return hasNames ? HeadingCount(value) + 1 : 1;
 }
 
-bool isCalculation(ExprObject const* call)
-{
-    return call->isCallOf(Symbol::Plus) || call->isCallOf(Symbol::Times) || call->isCallOf(Symbol::Power);
-}
-
 // None of what is no product.
 std::vector<ExprRef> factorsOf(ExprObject const* call)
 {
@@ -173,7 +168,7 @@ std::vector<ExprRef> factorsOf(ExprObject const* call)
 
 std::optional<Remark> remarkOnOperands(ExprObject const* call)
 {
-    for (ExprRef const& operand : isCalculation(call) ? ArgumentsOf(call) : std::vector<ExprRef>()) {
+    for (ExprRef const& operand : IsCalculation(call) ? ArgumentsOf(call) : std::vector<ExprRef>()) {
         if (operand->isCallOf(Symbol::Function, 1) && IsComparison(operand->part(1)))
             return remarkOnConditions(); // n > 2 & n < 5 is a function times n
         if (operand->isCallOf(Symbol::Function))
@@ -259,7 +254,7 @@ bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
     }
     if (const ExprRef body = bodyOfCalled(operand->head()))
         return isWanted(body.get());
-    return isCalculation(operand) ? std::ranges::any_of(ArgumentsOf(operand),
+    return IsCalculation(operand) ? std::ranges::any_of(ArgumentsOf(operand),
                                                         [isWanted](ExprRef const& part) {
                                                             return isOfLists(part.get(), isWanted);
                                                         })
@@ -434,7 +429,7 @@ bool isOneNumber(ExprRef const& operand)
         return !value || value->isNumber();
     }
     return operand->isNumber() ||
-           (isCalculation(operand.get()) && std::ranges::all_of(ArgumentsOf(operand.get()), isOneNumber));
+           (IsCalculation(operand.get()) && std::ranges::all_of(ArgumentsOf(operand.get()), isOneNumber));
 }
 
 }
@@ -540,7 +535,7 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
             return remark;
     if (std::optional<Remark> remark = remarkOnArguments(formula))
         return remark;
-    if (isCalculation(formula))
+    if (IsCalculation(formula))
         return remarkOnOperands(formula);
     const bool isMisspelt = !IsFormula(formula) && !isKnownHead(formula->head()); // y[x] is a function of x
     return isMisspelt ? remarkOnUnknown(formula) : remarkOnOtherSpelling(formula->head());
