@@ -46,17 +46,11 @@
 (defun long-number-at (e) (and (number-at e) (number-at (attempt ($float (with-many-digits e (points-of e) 200))))))
 ; Where doubles have lost it, to the last digit.
 (defun fraction-in (bigfloat) (* (cadr bigfloat) (expt 2 (- (caddr bigfloat) (caddar bigfloat)))))
-<<<<<<< HEAD
-(defun fraction-at (e)
-  (let ((value (with-many-digits e (points-of e)))) (cond ((is-rational value) (fraction-from value)) ((is-call value 'bigfloat) (fraction-in value)))))
+(defun fraction-at (e &optional (digits 100))
+  (let ((value (with-many-digits e (points-of e) digits))) (cond ((is-rational value) (fraction-from value)) ((is-call value 'bigfloat) (fraction-in value)))))
 ; Other than 1 + 10^-10 I.
 (defun sure-real-at (expression &aux (value (sure-number-at expression)))
   (if (is-special expression) (real-at expression value) (and value (zerop (imagpart value)) (realpart value))))
-=======
-(defun fraction-at (e &optional (digits 100))
-  (let ((value (with-many-digits e (points-of e) digits))) (cond ((is-rational value) (fraction-from value)) ((is-call value 'bigfloat) (fraction-in value)))))
-(defun sure-real-at (expression) (real-at expression (sure-number-at expression)))
->>>>>>> walk-quantum
 (defun with-points (e) (sublis (points-of e) e))
 ; What its letters are there, also those for any number.
 (defun points-of (e)

@@ -534,16 +534,9 @@ void ExamineAssumption(ExprObject const* name, ExprObject const* value)
 {
     if (assumptionsName() != ExprRef(name) || value == BuiltinSymbol(Symbol::True))
         return;
-<<<<<<< HEAD
     for (int i = 1; value->isList() && i <= value->length(); ++i)
         ExamineAssumption(name, value->part(i));
-    if (!value->isAtom())
-=======
-    if (value->isList())
-        for (ExprRef const& part : ArgumentsOf(value))
-            ExamineAssumption(name, part.get());
     if (!value->isAtom() && !IsCalculation(value)) // n in Integers is a product
->>>>>>> walk-quantum
         return;
     report(MakeFunctionExpr("Message", MakeStringExpr("condition"), ExprRef(value)).get());
     throw NoValueSignal();
