@@ -80,6 +80,7 @@
       (look (lambda (f) (antiderivative-by-letters f x #'plain-way)))
       (look (lambda (f) (special-antiderivative f x)))
       (look (lambda (f) (bessel-antiderivative f x)))
+      (look (lambda (f) (antiderivative-by-terms f x)))
       (when best (setq best (without-jumps best x)))
       ; For b^2 > 8 that of 1/(x^2 + b x + 2) has logarithms, which jump where b^2 < 8. That for b^2 < 8 has an angle, and is right for all b.
       (when (and best (has-noun best '%log) (jumps best f x))
@@ -89,6 +90,12 @@
           (look (lambda (f) (let ((*is-generic* (constantly t))) (without-jumps (plain-way f) x))))
           (when (or (null best) (jumps best f x)) (setq best former))))))
   best)
+
+; Maxima has none for sin(x)/x, and so none for (sin(x) + 1)/x.
+(defun antiderivative-by-terms (f x &aux (terms (terms-in ($expand f))))
+  (when (cdr terms)
+    (let ((parts (loop for term in terms for part = (known-antiderivative term x) while part collect part)))
+      (and (= (length parts) (length terms)) (sum-of-all parts)))))
 
 ; That of an orbit, 1/(r^2 sqrt(3 + 2/r - 1/r^2)), is one of 1/r.
 (defun antiderivative-by-inverse (f x way)

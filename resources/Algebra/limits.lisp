@@ -94,10 +94,9 @@
 ; Where there is none for letters without a special value, others may have one: (1 - d)^t.
 (defun found-limit (f x at side)
   (let* ((value (or (value-there f x at side)
-                    (plain (unwind-protect (cond ((member at '($inf $minf)) (attempted '$limit f x at))
-                                                 ((eq side '$minus) (attempted '$tlimit (maxima-substitute (difference at x) x f) x 0 '$plus)) ; knows ln(x) from there alone
-                                                 (side (attempted '$tlimit f x at side)) ; by series, where there are any: others may take forever
-                                                 (t (attempted '$tlimit f x at)))
+                    (plain (unwind-protect (in-time (cond ((member at '($inf $minf)) (attempted '$limit f x at))
+                                                          ((eq side '$minus) (attempted '$tlimit (maxima-substitute (difference at x) x f) x 0 '$plus)) ; knows ln(x) from there alone
+                                                          (t (apply 'attempted '$tlimit f x at (and side (list side)))))) ; by series, where there are any
                              (clearsign)))))
          (has-none (is-no-limit value)))
     (cond (has-none (setq value (limit-by-slopes f x at)))
