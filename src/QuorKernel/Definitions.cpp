@@ -538,9 +538,10 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
-        const ExprRef formula = isRefused ? nullptr : evaluatedAsWritten(call->part(2), {});
+        const ExprRef apart = WithOwnLetters(value, {}); // while t is 1, integrate(t^t, t, 0, n t) ends at n
+        const ExprRef formula = isRefused ? nullptr : evaluatedAsWritten(apart.get(), {});
         if (isRefused ||
-            !assign(target, (formula ? formula : WithValuesOfLetters(value.get())).get(), true)) {
+            !assign(target, (formula ? formula : WithValuesOfLetters(apart.get())).get(), true)) {
             reasons.tell();
             throw;
         }
