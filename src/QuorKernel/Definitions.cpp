@@ -538,10 +538,12 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
-        const ExprRef apart = WithOwnLetters(value, {}); // while t is 1, integrate(t^t, t, 0, n t) ends at n
+        // While t is 1, integrate(t^t, t, 0, n t) ends at n.
+        const ExprRef apart = WithOwnLetters(ExprRef(call->part(2)), {});
         const ExprRef formula = isRefused ? nullptr : evaluatedAsWritten(apart.get(), {});
         if (isRefused ||
-            !assign(target, (formula ? formula : WithValuesOfLetters(apart.get())).get(), true)) {
+            !assign(target, (formula ? formula : WithValuesOfLetters(WithOwnLetters(value, {}).get())).get(),
+                    true)) {
             reasons.tell();
             throw;
         }
