@@ -834,6 +834,7 @@ constexpr Sign operatorSigns[] = {{u'\u00B7', u"* DotOperator *"},
                                   {u'\u2217', u"*"}, // of pages that TeX has set, as are ⩽ and ⩾
                                   {u'\u2013', u"-"},
                                   {u'\u2010', u"-"},
+                                  {u'\u2212', u"-"},
                                   {u'\u2264', u"<="},
                                   {u'\u2265', u">="},
                                   {u'\u2A7D', u"<="},
