@@ -847,29 +847,37 @@ constexpr Sign operatorSigns[] = {{u'\u00B7', u"* DotOperator *"},
                                   {u'\u00B4', u"'"},
                                   {u'\u2032', u"'"},
                                   {u'\u2033', u"''"},
+                                  {u'\u2034', u"'''"},
                                   {u'\u2192', u"->"},
                                   {u'\u00B5', u"\u03BC"}, // the signs of units are letters like these
                                   {u'\u2126', u"\u03A9"},
                                   {u'\uF3A3', u"\n"}}; // the break between typed lines
 
-// Exponents and indices without boxes, as pages and keyboards have them: x², v₀.
-struct SmallDigits
+// Exponents and indices without boxes, as pages and keyboards have them: x², v₀, e⁻ᵏᵗ.
+struct SmallCharacters
 {
     char16_t sign;
-    std::u16string_view digits;
+    std::u16string_view small, plain;
 };
-constexpr SmallDigits smallDigits[] = {{u'^', u"⁰¹²³⁴⁵⁶⁷⁸⁹⁻"}, {u'_', u"₀₁₂₃₄₅₆₇₈₉"}};
+constexpr SmallCharacters smallCharacters[] = {
+    {u'^', u"⁰¹²³⁴⁵⁶⁷⁸⁹⁻⁺ᵃᵇᶜᵈᵉᶠᵍʰⁱʲᵏˡᵐⁿᵒᵖʳˢᵗᵘᵛʷˣʸᶻᵀ", u"0123456789-+abcdefghijklmnoprstuvwxyzT"},
+    {u'_', u"₀₁₂₃₄₅₆₇₈₉₋₊ₐₑₕᵢⱼₖₗₘₙₒₚᵣₛₜᵤᵥₓ", u"0123456789-+aehijklmnoprstuvx"}};
 
 // Writes those with which the rest begins as typed ones; returns how many. What follows is none of them: v₀t.
-std::size_t addSmallDigits(std::u16string_view rest, std::u16string& text)
+std::size_t addSmallCharacters(std::u16string_view rest, std::u16string& text)
 {
-    for (SmallDigits const& small : smallDigits) {
-        const std::size_t count = std::min(rest.find_first_not_of(small.digits), rest.size());
+    for (SmallCharacters const& row : smallCharacters) {
+        const std::size_t count = std::min(rest.find_first_not_of(row.small), rest.size());
         if (count == 0)
             continue;
-        text += small.sign;
-        for (const char16_t digit : rest.substr(0, count))
-            text += u"0123456789-"[small.digits.find(digit)];
+        std::u16string plain;
+        for (const char16_t small : rest.substr(0, count)) {
+            plain += row.plain[row.small.find(small)];
+            if (row.sign == u'^' && IsASCIILetter(plain.back())) // k and t are factors, and max is an index
+                plain += u' ';
+        }
+        const bool isNumber = plain.find_first_not_of(u"0123456789") == plain.npos;
+        text += row.sign + (isNumber ? plain : u'(' + plain + u')');
         if (count < rest.size())
             text += u' ';
         return count;
@@ -916,7 +924,7 @@ std::string textOfToken(ExprObject const* token)
     bool isQuoted = false;
     for (std::size_t at = 0; at < typed.size(); ++at) {
         const std::u16string_view rest = std::u16string_view(typed).substr(at);
-        if (const std::size_t count = isQuoted ? 0 : addSmallDigits(rest, text); count > 0) {
+        if (const std::size_t count = isQuoted ? 0 : addSmallCharacters(rest, text); count > 0) {
             at += count - 1;
             continue;
         }
