@@ -601,8 +601,9 @@ std::string WithRoots(std::string_view source)
         const std::size_t end = endOfNumber > start ? endOfNumber : endOfName(source, start);
         const std::size_t behind = skip(" ", end);
         const std::string_view others =
-            endOfNumber > start ? "^" : "^([_"; // √x^2 and √f(x) can mean two things
-        const bool isAlone = behind == source.size() || others.find(source[behind]) == others.npos;
+            endOfNumber > start ? "^!" : "^!'([_"; // √x^2, √n! and √f(x) can mean two things
+        const bool isAlone = behind == source.size() || others.find(source[behind]) == others.npos ||
+                             source.substr(behind).starts_with("!=");
         if (start > at && end == start && source.substr(start).starts_with('(')) {
             result += " Sqrt";
             next = start;
