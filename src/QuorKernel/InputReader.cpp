@@ -240,10 +240,12 @@ ExprRef assigningNothing(ExprObject const* part)
                                           : ExprRef(part);
 }
 
-// Whether it stands for something there, other than as the letter of a range.
+// Whether it stands for something there, other than as the letter of a range or of another integral.
 bool holdsLetter(ExprRef const& part, ExprRef const& letter)
 {
     const std::vector<ExprRef> parts = ArgumentsOf(part.get());
+    if (part->isCallOf("Integrate", 2) && parts[1] == letter)
+        return false;
     const auto isRange = [&letter](ExprRef const& given) {
         return given->isList() && given->length() > 1 && given->part(1) == letter.get();
     };
