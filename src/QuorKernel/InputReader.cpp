@@ -742,7 +742,7 @@ bool holdsSentence(std::string_view source)
     for (std::size_t at = 0; at <= source.size() && words < fewestWords; ++at) {
         const unsigned char next = at < source.size() ? source[at] : ' ';
         if (std::isalpha(next) || next == '\'' || next >= 0x80) {
-            ++length;
+            length += (next & 0xC0) != 0x80; // in characters: neither ∫ nor α is a word
             continue;
         }
         words = next == ' ' ? words + (length > 1) : 0;
