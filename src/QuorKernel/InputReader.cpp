@@ -990,9 +990,11 @@ ExprObject const* firstToken(ExprObject const* box)
     return box->isString() ? box : nullptr;
 }
 
-bool isPrimes(ExprObject const* box)
+// f″, as in f''.
+bool hasPrimes(ExprObject const* box)
 {
-    return box->isString() && textOfToken(box).find_first_not_of('\'') == std::string::npos;
+    ExprObject const* const above = box->isCallOf("SuperscriptBox", 2) ? box->part(2) : nullptr;
+    return above && above->isString() && textOfToken(above).find_first_not_of('\'') == std::string::npos;
 }
 
 // A row is the text of its tokens; any other box is one operand in it.
@@ -1030,7 +1032,7 @@ public:
                 addParts(ArgumentsOf(box));
             else
                 add(box->part(1));
-        } else if (box->isCallOf("SuperscriptBox", 2) && isPrimes(box->part(2))) {
+        } else if (hasPrimes(box)) {
             add(box->part(1));
             add(box->part(2));
         } else if (box->isCallOf("SuperscriptBox", 2) && mayGiveArguments(box->part(1))) {
@@ -1392,7 +1394,7 @@ static std::string tokensIn(ExprObject const* boxes)
         const std::string tokens = tokensIn(part.get());
         if (text.ends_with("_ ") && IsASCIIDigit(char16_t(tokens[0]))) // x_ and 1
             text.pop_back();
-        text += isRow(boxes) ? tokens : "( " + tokens + ") ";
+        text += isRow(boxes) || hasPrimes(boxes) ? tokens : "( " + tokens + ") ";
     }
     return text;
 }
