@@ -1113,10 +1113,11 @@ private:
                std::none_of(parts.begin() + 1, parts.end() - 1, isBracket);
     }
 
-    void addParts(std::vector<ExprRef> const& parts)
+    void addParts(std::vector<ExprRef> parts)
     {
+        OpenRowBeforeDifferential(parts, text);
         for (std::span<ExprRef const> rest = parts; !rest.empty();) {
-            const std::size_t count = CountOfNotation(rest);
+            const std::size_t count = CountOfNotation(rest, text);
             if (count == 1) {
                 add(rest[0].get());
             } else {

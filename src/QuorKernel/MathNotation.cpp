@@ -115,6 +115,19 @@ bool isSignOfIntegral(ExprObject const* box)
     return IsDifferential(box) || isToken(box, u"\u2146");
 }
 
+// With its limits or without.
+bool beginsIntegral(ExprRef const& box)
+{
+    return isToken(box.get(), u"\u222B") || HasLimits(box.get(), u"\u222B");
+}
+
+// The letters of dx, as it is typed.
+bool isTypedDifferential(ExprObject const* box)
+{
+    const std::u16string name = box->isString() ? LinkTextToUnicode(box->text()) : std::u16string();
+    return name.size() == 2 && name[0] == u'd' && name[1] > u'9';
+}
+
 // d, ∂ and d².
 bool isSignOfDerivative(ExprObject const* box)
 {
@@ -127,17 +140,23 @@ bool isAnyOf(ExprRef const& box, std::span<std::u16string_view const> signs)
     return std::ranges::any_of(signs, [&](std::u16string_view sign) { return isToken(box.get(), sign); });
 }
 
-// How many boxes belong to the product behind the first one, which the dx of an integral ends. Its brackets
-// may stand among them.
-std::size_t countToEndOfProduct(std::span<ExprRef const> boxes)
+// How many boxes belong to the product behind the first one, which the dx of an integral around it ends. Its
+// brackets may stand among them.
+std::size_t countToEndOfProduct(std::span<ExprRef const> boxes, bool isInIntegral = false)
 {
     constexpr std::u16string_view opening[] = {u"(", u"[", u"{"}, closing[] = {u")", u"]", u"}"},
                                   ends[] = {u"+", u"-", u"\u2212", u"=",      u"==",    u",",
                                             u";", u"<", u">",      u"\u2264", u"\u2265"};
-    int depth = 0;
+    int depth = 0, integrals = 0;
     for (std::size_t at = 1; at < boxes.size(); ++at) {
         depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(boxes[at], closing));
-        const bool isEnd = isAnyOf(boxes[at], ends) || isSignOfIntegral(boxes[at].get());
+        integrals += int(beginsIntegral(boxes[at]));
+        const bool isSign = isSignOfIntegral(boxes[at].get()),
+                   isDifferential = isSign || isTypedDifferential(boxes[at].get()),
+                   isOfInner = isDifferential && integrals > 0;
+        integrals -= int(isOfInner);
+        const bool isEnd =
+            isAnyOf(boxes[at], ends) || (!isOfInner && (isSign || (isInIntegral && isDifferential)));
         if (at > 1 && (depth < 0 || (depth == 0 && isEnd)))
             return at;
     }
@@ -219,7 +238,7 @@ bool HasLimits(ExprObject const* box, std::u16string_view sign)
            isToken(box->part(1), sign);
 }
 
-std::size_t CountOfNotation(std::span<ExprRef const> boxes)
+std::size_t CountOfNotation(std::span<ExprRef const> boxes, std::string_view before)
 {
     if (isMeasured(boxes))
         return boxes.size();
@@ -236,7 +255,18 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
                               (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());
     if (!takesProduct || boxes.size() < 2)
         return 1;
-    return countToEndOfProduct(boxes);
+    return countToEndOfProduct(boxes, IsInIntegral(before));
+}
+
+void OpenRowBeforeDifferential(std::vector<ExprRef>& boxes, std::string_view before)
+{
+    while (!boxes.empty()) {
+        const std::vector<ExprRef> last = PartsOfRow(boxes.back().get());
+        if (last.size() < 2 || !isTypedDifferential(last.back().get()) || !IsInIntegral(before))
+            return;
+        boxes.pop_back();
+        boxes.insert(boxes.end(), last.begin(), last.end());
+    }
 }
 
 std::u16string LetterBelow(ExprObject const* sign)
@@ -312,19 +342,6 @@ bool IsDifferential(ExprObject const* box)
 {
     return box->isCallOf("TagBox", 2) && box->part(2)->isString() &&
            std::string_view(box->text(2)) == "Differential" && Kernel::running().algebra.isInstalled();
-}
-
-// With its limits or without.
-static bool beginsIntegral(ExprRef const& box)
-{
-    return isToken(box.get(), u"\u222B") || HasLimits(box.get(), u"\u222B");
-}
-
-// The letters of dx, as it is typed.
-static bool isTypedDifferential(ExprObject const* box)
-{
-    const std::u16string name = box->isString() ? LinkTextToUnicode(box->text()) : std::u16string();
-    return name.size() == 2 && name[0] == u'd' && name[1] > u'9';
 }
 
 std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::string_view before)
