@@ -997,6 +997,12 @@ bool hasPrimes(ExprObject const* box)
     return above && above->isString() && textOfToken(above).find_first_not_of('\'') == std::string::npos;
 }
 
+bool isClosing(ExprObject const* box)
+{
+    const std::string_view token = box->isString() ? box->text() : "";
+    return token == ")" || token == "]" || token == "}";
+}
+
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
 {
@@ -1039,7 +1045,8 @@ public:
             add(box->part(1));
             addToken(std::string(RaisingSign), 0);
             addOperand(box->part(2), ReadBoxes);
-        } else if (box->isCallOf("SuperscriptBox", 2) && text.ends_with('_')) { // the 1² of x_1²
+        } else if (box->isCallOf("SuperscriptBox", 2) && (text.ends_with('_') || isClosing(box->part(1)))) {
+            // The 1² of x_1², and the )² of (x + 1)² where each bracket is a token.
             add(box->part(1));
             addToken("^", 0);
             addOperand(box->part(2), ReadBoxes);
