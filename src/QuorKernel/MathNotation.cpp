@@ -4,6 +4,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/UTF8.h"
 #include "QuorKernel/Differentials.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
@@ -128,10 +129,19 @@ bool isTypedDifferential(ExprObject const* box)
     return name.size() == 2 && name[0] == u'd' && name[1] > u'9';
 }
 
+// The d of d x, which pasted formulas have for dx.
+bool isLetterOfDifferential(std::span<ExprRef const> boxes)
+{
+    if (boxes.size() < 2 || !isToken(boxes[0].get(), u"d"))
+        return false;
+    const std::u16string next = boxes[1]->isString() ? LinkTextToUnicode(boxes[1]->text()) : u"(";
+    return next == u"(" || !NameBefore(ToUTF8(next)).empty();
+}
+
 // d, ∂ and d².
 bool isSignOfDerivative(ExprObject const* box)
 {
-    return isSignOfIntegral(box) || isToken(box, u"\u2202") ||
+    return isSignOfIntegral(box) || isToken(box, u"\u2202") || isToken(box, u"d") ||
            (box->isCallOf("SuperscriptBox", 2) && isSignOfDerivative(box->part(1)));
 }
 
@@ -152,7 +162,8 @@ std::size_t countToEndOfProduct(std::span<ExprRef const> boxes, bool isInIntegra
         depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(boxes[at], closing));
         integrals += int(beginsIntegral(boxes[at]));
         const bool isSign = isSignOfIntegral(boxes[at].get()),
-                   isDifferential = isSign || isTypedDifferential(boxes[at].get()),
+                   isDifferential = isSign || isTypedDifferential(boxes[at].get()) ||
+                                    isLetterOfDifferential(boxes.subspan(at)),
                    isOfInner = isDifferential && integrals > 0;
         integrals -= int(isOfInner);
         const bool isEnd =
@@ -173,8 +184,10 @@ std::vector<ExprRef> partsFromSign(ExprObject const* row)
         parts.erase(parts.begin());
         parts.insert(parts.begin(), first.begin(), first.end());
     }
+    const bool isFactor =
+        parts.size() > 1 && isToken(parts.front().get(), u"d") && !isLetterOfDifferential(parts);
     const bool isFromSign =
-        isSignOfDerivative(parts.front().get()) && countToEndOfProduct(parts) == parts.size();
+        !isFactor && isSignOfDerivative(parts.front().get()) && countToEndOfProduct(parts) == parts.size();
     return isFromSign ? parts : std::vector<ExprRef>();
 }
 
@@ -189,6 +202,10 @@ Derivative derivativeIn(ExprObject const* box)
         return {};
     Derivative derivative{partsFromSign(box->part(1)), partsFromSign(box->part(2))};
     if (derivative.variable.size() < 2 || derivative.function.empty())
+        return {};
+    const bool isLetter = isToken(derivative.variable[0].get(), u"d"); // of d²/(d x) and d F/(d A E) a factor
+    if (isLetter && (derivative.variable.size() > 2 || derivative.variable[1]->hasHead("SuperscriptBox") !=
+                                                           derivative.function[0]->hasHead("SuperscriptBox")))
         return {};
     derivative.function.erase(derivative.function.begin());
     derivative.variable.erase(derivative.variable.begin());
@@ -346,7 +363,8 @@ bool IsDifferential(ExprObject const* box)
 
 std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::string_view before)
 {
-    if (!box->isCallOf("FractionBox", 2) || isSignOfIntegral(PartsOfRow(box->part(2)).front().get()))
+    if (!box->isCallOf("FractionBox", 2) || isSignOfIntegral(PartsOfRow(box->part(2)).front().get()) ||
+        !derivativeIn(box).variable.empty())
         return {};
     std::vector<ExprRef> above = PartsOfRow(box->part(1));
     const std::vector<ExprRef> last =
@@ -357,7 +375,9 @@ std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::stri
     }
     if (std::ranges::any_of(above, beginsIntegral)) // whose dx it is
         return {};
-    const bool hasSign = above.size() > 1 && isSignOfIntegral(above[above.size() - 2].get());
+    const bool hasSign =
+        above.size() > 1 && (isSignOfIntegral(above[above.size() - 2].get()) ||
+                             (isLetterOfDifferential(std::span(above).last(2)) && IsInIntegral(before)));
     if (!hasSign && !(isTypedDifferential(above.back().get()) && IsInIntegral(before)))
         return {};
     const auto differential = above.end() - (hasSign ? 2 : 1);

@@ -833,19 +833,30 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
     return result;
 }
 
-// Behind ∫: the sign, or the d of a name such as dx.
+static bool isOneLetter(std::string_view word)
+{
+    return FromUTF8(word).size() == 1 && !std::isdigit(static_cast<unsigned char>(word[0]));
+}
+
+// Behind ∫: the sign, or the d of a name such as dx. Pasted formulas have a d and an x.
 static std::pair<std::size_t, std::size_t> findDifferential(std::string_view integrand)
 {
     if (const std::size_t sign = integrand.find(DifferentialSign); sign != integrand.npos)
         return {sign, DifferentialSign.size()};
+    std::size_t apart = integrand.npos;
     for (std::size_t at = integrand.find('d'); at != integrand.npos; at = integrand.find('d', at + 1)) {
         const std::string_view name = integrand.substr(at, endOfName(integrand, at) - at),
                                letter = integrand.substr(at + 1, endOfWord(integrand, at) - at - 1);
-        if (FromUTF8(letter).size() == 1 && !std::isdigit(static_cast<unsigned char>(letter[0])) &&
-            isNameAt(integrand, at, name))
+        const std::size_t next = std::min(integrand.find_first_not_of(' ', at + 1), integrand.size());
+        if (!isNameAt(integrand, at, name))
+            continue;
+        if (isOneLetter(letter))
             return {at, 1};
+        if (apart == integrand.npos && name == "d" &&
+            isOneLetter(integrand.substr(next, endOfWord(integrand, next) - next)))
+            apart = at;
     }
-    return {integrand.npos, 0};
+    return {apart, int(apart != integrand.npos)};
 }
 
 // No sign in a text or comment is part of the formula.
