@@ -136,14 +136,27 @@ private:
         {
             std::string_view name;
             char16_t character;
-        } own[] = {{"lt", u'<'},      {"gt", u'>'},
-                   {"amp", u'&'},     {"quot", u'"'},
-                   {"apos", u'\''},   {"nbsp", u' '},
-                   {"infin", 0x221E}, {"minus", 0x2212},
-                   {"sum", 0x2211},   {"InvisibleTimes", 0x2062},
-                   {"it", 0x2062},    {"ApplyFunction", 0x2061},
-                   {"af", 0x2061},    {"PlusMinus", 0xB1},
-                   {"part", 0x2202}};
+        } own[] = {{"lt", u'<'},
+                   {"gt", u'>'},
+                   {"amp", u'&'},
+                   {"quot", u'"'},
+                   {"apos", u'\''},
+                   {"nbsp", u' '},
+                   {"infin", 0x221E},
+                   {"minus", 0x2212},
+                   {"sum", 0x2211},
+                   {"InvisibleTimes", 0x2062},
+                   {"it", 0x2062},
+                   {"ApplyFunction", 0x2061},
+                   {"af", 0x2061},
+                   {"PlusMinus", 0xB1},
+                   {"part", 0x2202},
+                   {"dd", 0x2146},
+                   {"DifferentialD", 0x2146},
+                   {"ee", 0x2147},
+                   {"ExponentialE", 0x2147},
+                   {"ii", 0x2148},
+                   {"ImaginaryI", 0x2148}};
         if (reference.starts_with('#')) {
             const bool isHexadecimal = reference.starts_with("#x") || reference.starts_with("#X");
             unsigned code = 0;
