@@ -990,11 +990,16 @@ ExprObject const* firstToken(ExprObject const* box)
     return box->isString() ? box : nullptr;
 }
 
-// f″, as in f''.
-bool hasPrimes(ExprObject const* box)
+// A raised sign that is no exponent: that of f″, and of 30° where it is raised once more, as TeX has it. Null
+// for anything else.
+ExprRef raisedMark(ExprObject const* box)
 {
-    ExprObject const* const above = box->isCallOf("SuperscriptBox", 2) ? box->part(2) : nullptr;
-    return above && above->isString() && textOfToken(above).find_first_not_of('\'') == std::string::npos;
+    if (!box->isCallOf("SuperscriptBox", 2) || !box->part(2)->isString())
+        return nullptr;
+    const std::string mark = textOfToken(box->part(2));
+    if (mark == degreeSign || mark == "\u2218")
+        return MakeStringExprFromUnicode(u"\u00B0");
+    return mark.find_first_not_of('\'') == std::string::npos ? ExprRef(box->part(2)) : nullptr;
 }
 
 bool isClosing(ExprObject const* box)
@@ -1038,9 +1043,9 @@ public:
                 addParts(ArgumentsOf(box));
             else
                 add(box->part(1));
-        } else if (hasPrimes(box)) {
+        } else if (const ExprRef mark = raisedMark(box)) {
             add(box->part(1));
-            add(box->part(2));
+            add(mark.get());
         } else if (box->isCallOf("SuperscriptBox", 2) && mayGiveArguments(box->part(1))) {
             add(box->part(1));
             addToken(std::string(RaisingSign), 0);
@@ -1402,7 +1407,7 @@ static std::string tokensIn(ExprObject const* boxes)
         const std::string tokens = tokensIn(part.get());
         if (text.ends_with("_ ") && IsASCIIDigit(char16_t(tokens[0]))) // x_ and 1
             text.pop_back();
-        text += isRow(boxes) || hasPrimes(boxes) ? tokens : "( " + tokens + ") ";
+        text += isRow(boxes) || raisedMark(boxes) ? tokens : "( " + tokens + ") ";
     }
     return text;
 }
