@@ -1315,10 +1315,14 @@ ExprRef readContents(ExprObject const* box)
 
 ExprRef readTagged(ExprObject const* box)
 {
+    const std::string_view tag = box->length() > 1 && box->part(2)->isString() ? box->text(2) : "";
     // The sign of derivatives and integrals is no variable, which would cancel out in dy/dx.
-    if (box->length() > 1 && box->part(2)->isString() && std::string_view(box->text(2)) == "Differential")
+    if (tag == "Differential")
         refuse("d", "d");
     ExprRef content = readContents(box);
+    if (tag == "Binomial" && content->isListOf(2) && content->part(1)->isListOf(1) &&
+        content->part(2)->isListOf(1))
+        return MakeFunctionExpr("Binomial", content->part(1, 1), content->part(2, 1));
     return isNumbered(box) ? Kernel::running().debugger.mark(std::move(content), box->part(2)->partInteger(1))
                            : content;
 }

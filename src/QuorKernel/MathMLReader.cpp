@@ -255,6 +255,10 @@ private:
             return MakeFunctionExpr("SqrtBox", RowOfBoxes(std::move(parts)));
         if (tag.name == "mfenced")
             return fenced(tag, std::move(parts));
+        const auto line = tag.attributes.find("linethickness");
+        if (tag.name == "mfrac" && parts.size() == 2 && line != tag.attributes.end() &&
+            line->second.starts_with(u'0'))
+            return BoxesOfBinomial(parts[0], parts[1]);
         for (auto const& [element, box, count] : Structures)
             if (element == tag.name)
                 return parts.size() == count ? MakeFunctionExpr(MakeSymbolExpr(box), std::span(parts))

@@ -228,9 +228,9 @@ private:
             return MakeFunctionExpr("FractionBox", numerator, readArgument());
         }
         if (command == u"binom") {
-            const ExprRef above = MakeListExpr(readArgument()), below = MakeListExpr(readArgument());
-            return RowOfBoxes({MakeStringExpr("("), MakeFunctionExpr("GridBox", MakeListExpr(above, below)),
-                               MakeStringExpr(")")});
+            const ExprRef above = readArgument();
+            return RowOfBoxes(
+                {MakeStringExpr("("), BoxesOfBinomial(above, readArgument()), MakeStringExpr(")")});
         }
         if (command == u"underbrace" || command == u"overbrace")
             return MakeFunctionExpr(command == u"underbrace" ? "UnderscriptBox" : "OverscriptBox",
