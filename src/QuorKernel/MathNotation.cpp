@@ -41,7 +41,8 @@ struct Enclosure
 constexpr Enclosure enclosures[] = {{u"|", u"|", "BracketingBar"},
                                     {u"\u230A", u"\u230B", "Floor"},
                                     {u"\u2308", u"\u2309", "Ceiling"},
-                                    {u"\u27E8", u"\u27E9", "Dot"}};
+                                    {u"\u27E8", u"\u27E9", "Dot"},
+                                    {u"\u2329", u"\u232A", "Dot"}}; // as TeX is pasted
 
 Enclosure const* enclosureOf(ExprObject const* box)
 {
