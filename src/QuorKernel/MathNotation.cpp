@@ -192,10 +192,11 @@ std::vector<ExprRef> partsFromSign(ExprObject const* row)
     return isFromSign ? parts : std::vector<ExprRef>();
 }
 
-// What a fraction such as d²y/dx² has above and below, behind the signs.
+// What a fraction such as d²y/dx² has above and below, behind the signs, and the 2 of d²; null without one.
 struct Derivative
 {
     std::vector<ExprRef> function, variable;
+    ExprRef order = nullptr;
 };
 Derivative derivativeIn(ExprObject const* box)
 {
@@ -208,16 +209,21 @@ Derivative derivativeIn(ExprObject const* box)
     if (isLetter && (derivative.variable.size() > 2 || derivative.variable[1]->hasHead("SuperscriptBox") !=
                                                            derivative.function[0]->hasHead("SuperscriptBox")))
         return {};
+    if (derivative.function[0]->hasHead("SuperscriptBox"))
+        derivative.order = ExprRef(derivative.function[0]->part(2));
     derivative.function.erase(derivative.function.begin());
     derivative.variable.erase(derivative.variable.begin());
     return derivative;
 }
 
-ExprRef derivativeOf(ExprRef const& function, std::span<ExprRef const> variable)
+// Of d²y/d²x, too, as some people write it.
+ExprRef derivativeOf(ExprRef const& function, Derivative const& derivative)
 {
-    const ExprRef by = readParts(variable);
-    return by->isCallOf(Symbol::Power, 2) ? DerivativeBy(by->part(1), by->part(2), function)
-                                          : DerivativeBy(by.get(), MakeIntegerExpr(1), function);
+    const ExprRef by = readParts(derivative.variable);
+    if (by->isCallOf(Symbol::Power, 2))
+        return DerivativeBy(by->part(1), by->part(2), function);
+    const ExprRef order = derivative.order ? ReadBoxes(derivative.order.get()) : MakeIntegerExpr(1);
+    return DerivativeBy(by.get(), order, function);
 }
 
 // Where the variable goes, perhaps from one side: 0⁺.
@@ -318,7 +324,7 @@ ExprRef ReadNotation(ExprObject const* boxes)
     if (char const* const series = seriesFunction(parts.front().get()))
         return MakeFunctionExpr(series, function, readRangeOfSeries(parts.front().get()));
     if (!isLimit(parts.front().get()))
-        return derivativeOf(function, derivativeIn(parts.front().get()).variable);
+        return derivativeOf(function, derivativeIn(parts.front().get()));
     std::vector<ExprRef> arguments = readPlaceOfLimit(parts.front()->part(2));
     arguments.insert(arguments.begin(), function);
     return MakeFunctionExpr(MakeSymbolExpr("Limit"), std::span(arguments));
@@ -353,7 +359,7 @@ ExprRef ReadDerivative(ExprObject const* fraction)
         return nullptr;
     if (derivative.function.empty())
         throw SyntaxFault{0, Told("Behind this sign stands what the derivative is of.")};
-    return derivativeOf(readParts(derivative.function), derivative.variable);
+    return derivativeOf(readParts(derivative.function), derivative);
 }
 
 bool IsDifferential(ExprObject const* box)
