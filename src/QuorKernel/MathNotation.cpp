@@ -8,6 +8,7 @@
 #include "QuorKernel/Differentials.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
@@ -219,6 +220,9 @@ Derivative derivativeIn(ExprObject const* box)
 // Of d²y/d²x, too, as some people write it.
 ExprRef derivativeOf(ExprRef const& function, Derivative const& derivative)
 {
+    if (function->isSymbol() && FunctionMeantBy(function->text()) == function->text() &&
+        IsAlsoLetter(function->text())) // the population N of dN/dt
+        throw SyntaxFault{0, TextOnNameInUse(function->text())};
     const ExprRef by = readParts(derivative.variable);
     if (by->isCallOf(Symbol::Power, 2))
         return DerivativeBy(by->part(1), by->part(2), function);
