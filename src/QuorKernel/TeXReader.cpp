@@ -253,7 +253,10 @@ private:
         for (auto const& [accent, sign] : Accents)
             if (accent == command)
                 return MakeFunctionExpr("OverscriptBox", readArgument(), MakeStringExprFromUnicode(sign));
-        return MakeStringExprFromUnicode({&characterOf(command), 1});
+        std::u16string sign(1, characterOf(command));
+        if (command == u"Delta" && (skipSpace(), at < source.size()) && isLetter(source[at]))
+            sign += source[at++]; // Δx is one name, as it is where it is typed
+        return MakeStringExprFromUnicode(sign);
     }
 
     // \big, \Biggl and their kin.
