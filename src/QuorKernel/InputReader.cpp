@@ -1221,12 +1221,16 @@ private:
         return true;
     }
 
-    // The half of 3½, what is typed as 2.5e-3 and 0xFF, and the index of v_0.
+    // The half of 3½, what is typed as 2.5e-3 and 0xFF, and the indices of v_0, a_1_2 and x_(n+1).
     bool isRestOfNumber(std::string const& token) const
     {
-        const char beforeIndex = text.size() > 1 && text.ends_with('_') ? text[text.size() - 2] : ' ';
-        if ((std::isalnum(static_cast<unsigned char>(beforeIndex)) || (beforeIndex & 0x80)) &&
-            isWholeNumber(token))
+        const auto isOfName = [](char c) {
+            return std::isalnum(static_cast<unsigned char>(c)) || (c & 0x80);
+        };
+        const char last = text.empty() ? ' ' : text.back(),
+                   beforeIndex = text.size() > 1 ? text.end()[-2] : ' ';
+        if (last == '_' ? isOfName(beforeIndex) && (isWholeNumber(token) || token == "(")
+                        : isOfName(last) && token.starts_with('_'))
             return true;
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (fractionIn(token) && isWholeNumber(before)) ||
