@@ -775,7 +775,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             continue;
         }
         char sign = source[at];
-        if (sign == '[' && definesFunction(source, startOfName(source, at), at))
+        const std::size_t endOfWord = sign == '[' ? source.substr(0, at).find_last_not_of(' ') + 1 : 0;
+        if (sign == '[' && definesFunction(source, startOfName(source, endOfWord), at))
             endOfPatterns = source.find(']', at);
         if (sign == '_' && at < endOfPatterns && std::isupper(static_cast<unsigned char>(source[at + 1]))) {
             result += "_ "; // no index: in f[x_Integer] := … it stands for what f is given
