@@ -1008,6 +1008,8 @@ bool isClosing(ExprObject const* box)
     return token == ")" || token == "]" || token == "}";
 }
 
+constexpr Sentence wholeExponent = "Put all of the number into the fraction or power, not only its end.";
+
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
 {
@@ -1020,6 +1022,9 @@ public:
         if (box->isString()) {
             const std::string token = textOfToken(box);
             const int characters = int(LinkTextToUnicode(box->text()).size());
+            const std::string_view last = std::string_view(text).substr(text.rfind(' ') + 1);
+            if (token.starts_with("^(") && token.find('+') != token.npos && last.starts_with(OperandPrefix))
+                throw SyntaxFault{length, Told(wholeExponent)}; // the ˣ⁺¹ of e²ˣ⁺¹, whose 2 is in a box
             if (Fraction const* const fraction = fractionIn(token))
                 addFraction(*fraction, token.substr(fraction->sign.size()), characters);
             else if (token.starts_with(degreeSign))
@@ -1253,8 +1258,7 @@ private:
             throw;
         }
         if (isRest && fractionIn(token))
-            throw SyntaxFault{length,
-                              Told("Put all of the number into the fraction or power, not only its end.")};
+            throw SyntaxFault{length, Told(wholeExponent)};
     }
 
     // Tokens stay apart, but for the two brackets of a part and the rest of a number.
