@@ -240,10 +240,12 @@ ExprRef assigningNothing(ExprObject const* part)
                                           : ExprRef(part);
 }
 
-// Whether it stands for something there, other than as the letter of a range.
+// Whether it stands for something there, other than as the letter of a range or of another integral.
 bool holdsLetter(ExprRef const& part, ExprRef const& letter)
 {
     const std::vector<ExprRef> parts = ArgumentsOf(part.get());
+    if (part->isCallOf("Integrate", 2) && parts[1] == letter)
+        return false;
     const auto isRange = [&letter](ExprRef const& given) {
         return given->isList() && given->length() > 1 && given->part(1) == letter.get();
     };
@@ -740,7 +742,7 @@ bool holdsSentence(std::string_view source)
     for (std::size_t at = 0; at <= source.size() && words < fewestWords; ++at) {
         const unsigned char next = at < source.size() ? source[at] : ' ';
         if (std::isalpha(next) || next == '\'' || next >= 0x80) {
-            ++length;
+            length += (next & 0xC0) != 0x80; // in characters: neither ∫ nor α is a word
             continue;
         }
         words = next == ' ' ? words + (length > 1) : 0;
@@ -834,6 +836,7 @@ constexpr Sign operatorSigns[] = {{u'\u00B7', u"* DotOperator *"},
                                   {u'\u2217', u"*"}, // of pages that TeX has set, as are ⩽ and ⩾
                                   {u'\u2013', u"-"},
                                   {u'\u2010', u"-"},
+                                  {u'\u2212', u"-"},
                                   {u'\u2264', u"<="},
                                   {u'\u2265', u">="},
                                   {u'\u2A7D', u"<="},
@@ -846,29 +849,37 @@ constexpr Sign operatorSigns[] = {{u'\u00B7', u"* DotOperator *"},
                                   {u'\u00B4', u"'"},
                                   {u'\u2032', u"'"},
                                   {u'\u2033', u"''"},
+                                  {u'\u2034', u"'''"},
                                   {u'\u2192', u"->"},
                                   {u'\u00B5', u"\u03BC"}, // the signs of units are letters like these
                                   {u'\u2126', u"\u03A9"},
                                   {u'\uF3A3', u"\n"}}; // the break between typed lines
 
-// Exponents and indices without boxes, as pages and keyboards have them: x², v₀.
-struct SmallDigits
+// Exponents and indices without boxes, as pages and keyboards have them: x², v₀, e⁻ᵏᵗ.
+struct SmallCharacters
 {
     char16_t sign;
-    std::u16string_view digits;
+    std::u16string_view small, plain;
 };
-constexpr SmallDigits smallDigits[] = {{u'^', u"⁰¹²³⁴⁵⁶⁷⁸⁹⁻"}, {u'_', u"₀₁₂₃₄₅₆₇₈₉"}};
+constexpr SmallCharacters smallCharacters[] = {
+    {u'^', u"⁰¹²³⁴⁵⁶⁷⁸⁹⁻⁺ᵃᵇᶜᵈᵉᶠᵍʰⁱʲᵏˡᵐⁿᵒᵖʳˢᵗᵘᵛʷˣʸᶻᵀ", u"0123456789-+abcdefghijklmnoprstuvwxyzT"},
+    {u'_', u"₀₁₂₃₄₅₆₇₈₉₋₊ₐₑₕᵢⱼₖₗₘₙₒₚᵣₛₜᵤᵥₓ", u"0123456789-+aehijklmnoprstuvx"}};
 
 // Writes those with which the rest begins as typed ones; returns how many. What follows is none of them: v₀t.
-std::size_t addSmallDigits(std::u16string_view rest, std::u16string& text)
+std::size_t addSmallCharacters(std::u16string_view rest, std::u16string& text)
 {
-    for (SmallDigits const& small : smallDigits) {
-        const std::size_t count = std::min(rest.find_first_not_of(small.digits), rest.size());
+    for (SmallCharacters const& row : smallCharacters) {
+        const std::size_t count = std::min(rest.find_first_not_of(row.small), rest.size());
         if (count == 0)
             continue;
-        text += small.sign;
-        for (const char16_t digit : rest.substr(0, count))
-            text += u"0123456789-"[small.digits.find(digit)];
+        std::u16string plain;
+        for (const char16_t small : rest.substr(0, count)) {
+            plain += row.plain[row.small.find(small)];
+            if (row.sign == u'^' && IsASCIILetter(plain.back())) // k and t are factors, and max is an index
+                plain += u' ';
+        }
+        const bool isNumber = plain.find_first_not_of(u"0123456789") == plain.npos;
+        text += row.sign + (isNumber ? plain : u'(' + plain + u')');
         if (count < rest.size())
             text += u' ';
         return count;
@@ -915,7 +926,7 @@ std::string textOfToken(ExprObject const* token)
     bool isQuoted = false;
     for (std::size_t at = 0; at < typed.size(); ++at) {
         const std::u16string_view rest = std::u16string_view(typed).substr(at);
-        if (const std::size_t count = isQuoted ? 0 : addSmallDigits(rest, text); count > 0) {
+        if (const std::size_t count = isQuoted ? 0 : addSmallCharacters(rest, text); count > 0) {
             at += count - 1;
             continue;
         }
@@ -979,10 +990,25 @@ ExprObject const* firstToken(ExprObject const* box)
     return box->isString() ? box : nullptr;
 }
 
-bool isPrimes(ExprObject const* box)
+// A raised sign that is no exponent: that of f″, and of 30° where it is raised once more, as TeX has it. Null
+// for anything else.
+ExprRef raisedMark(ExprObject const* box)
 {
-    return box->isString() && textOfToken(box).find_first_not_of('\'') == std::string::npos;
+    if (!box->isCallOf("SuperscriptBox", 2) || !box->part(2)->isString())
+        return nullptr;
+    const std::string mark = textOfToken(box->part(2));
+    if (mark == degreeSign || mark == "\u2218")
+        return MakeStringExprFromUnicode(u"\u00B0");
+    return mark.find_first_not_of('\'') == std::string::npos ? ExprRef(box->part(2)) : nullptr;
 }
+
+bool isClosing(ExprObject const* box)
+{
+    const std::string_view token = box->isString() ? box->text() : "";
+    return token == ")" || token == "]" || token == "}";
+}
+
+constexpr Sentence wholeExponent = "Put all of the number into the fraction or power, not only its end.";
 
 // A row is the text of its tokens; any other box is one operand in it.
 class RowText
@@ -996,6 +1022,9 @@ public:
         if (box->isString()) {
             const std::string token = textOfToken(box);
             const int characters = int(LinkTextToUnicode(box->text()).size());
+            const std::string_view last = std::string_view(text).substr(text.rfind(' ') + 1);
+            if (token.starts_with("^(") && token.find('+') != token.npos && last.starts_with(OperandPrefix))
+                throw SyntaxFault{length, Told(wholeExponent)}; // the ˣ⁺¹ of e²ˣ⁺¹, whose 2 is in a box
             if (Fraction const* const fraction = fractionIn(token))
                 addFraction(*fraction, token.substr(fraction->sign.size()), characters);
             else if (token.starts_with(degreeSign))
@@ -1019,14 +1048,15 @@ public:
                 addParts(ArgumentsOf(box));
             else
                 add(box->part(1));
-        } else if (box->isCallOf("SuperscriptBox", 2) && isPrimes(box->part(2))) {
+        } else if (const ExprRef mark = raisedMark(box)) {
             add(box->part(1));
-            add(box->part(2));
+            add(mark.get());
         } else if (box->isCallOf("SuperscriptBox", 2) && mayGiveArguments(box->part(1))) {
             add(box->part(1));
             addToken(std::string(RaisingSign), 0);
             addOperand(box->part(2), ReadBoxes);
-        } else if (box->isCallOf("SuperscriptBox", 2) && text.ends_with('_')) { // the 1² of x_1²
+        } else if (box->isCallOf("SuperscriptBox", 2) && (text.ends_with('_') || isClosing(box->part(1)))) {
+            // The 1² of x_1², and the )² of (x + 1)² where each bracket is a token.
             add(box->part(1));
             addToken("^", 0);
             addOperand(box->part(2), ReadBoxes);
@@ -1100,10 +1130,11 @@ private:
                std::none_of(parts.begin() + 1, parts.end() - 1, isBracket);
     }
 
-    void addParts(std::vector<ExprRef> const& parts)
+    void addParts(std::vector<ExprRef> parts)
     {
+        OpenRowBeforeDifferential(parts, text);
         for (std::span<ExprRef const> rest = parts; !rest.empty();) {
-            const std::size_t count = CountOfNotation(rest);
+            const std::size_t count = CountOfNotation(rest, text);
             if (count == 1) {
                 add(rest[0].get());
             } else {
@@ -1195,12 +1226,16 @@ private:
         return true;
     }
 
-    // The half of 3½, what is typed as 2.5e-3 and 0xFF, and the index of v_0.
+    // The half of 3½, what is typed as 2.5e-3 and 0xFF, and the indices of v_0, a_1_2 and x_(n+1).
     bool isRestOfNumber(std::string const& token) const
     {
-        const char beforeIndex = text.size() > 1 && text.ends_with('_') ? text[text.size() - 2] : ' ';
-        if ((std::isalnum(static_cast<unsigned char>(beforeIndex)) || (beforeIndex & 0x80)) &&
-            isWholeNumber(token))
+        const auto isOfName = [](char c) {
+            return std::isalnum(static_cast<unsigned char>(c)) || (c & 0x80);
+        };
+        const char last = text.empty() ? ' ' : text.back(),
+                   beforeIndex = text.size() > 1 ? text.end()[-2] : ' ';
+        if (last == '_' ? isOfName(beforeIndex) && (isWholeNumber(token) || token == "(")
+                        : isOfName(last) && token.starts_with('_'))
             return true;
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (fractionIn(token) && isWholeNumber(before)) ||
@@ -1223,8 +1258,7 @@ private:
             throw;
         }
         if (isRest && fractionIn(token))
-            throw SyntaxFault{length,
-                              Told("Put all of the number into the fraction or power, not only its end.")};
+            throw SyntaxFault{length, Told(wholeExponent)};
     }
 
     // Tokens stay apart, but for the two brackets of a part and the rest of a number.
@@ -1289,10 +1323,14 @@ ExprRef readContents(ExprObject const* box)
 
 ExprRef readTagged(ExprObject const* box)
 {
+    const std::string_view tag = box->length() > 1 && box->part(2)->isString() ? box->text(2) : "";
     // The sign of derivatives and integrals is no variable, which would cancel out in dy/dx.
-    if (box->length() > 1 && box->part(2)->isString() && std::string_view(box->text(2)) == "Differential")
+    if (tag == "Differential")
         refuse("d", "d");
     ExprRef content = readContents(box);
+    if (tag == "Binomial" && content->isListOf(2) && content->part(1)->isListOf(1) &&
+        content->part(2)->isListOf(1))
+        return MakeFunctionExpr("Binomial", content->part(1, 1), content->part(2, 1));
     return isNumbered(box) ? Kernel::running().debugger.mark(std::move(content), box->part(2)->partInteger(1))
                            : content;
 }
@@ -1381,7 +1419,7 @@ static std::string tokensIn(ExprObject const* boxes)
         const std::string tokens = tokensIn(part.get());
         if (text.ends_with("_ ") && IsASCIIDigit(char16_t(tokens[0]))) // x_ and 1
             text.pop_back();
-        text += isRow(boxes) ? tokens : "( " + tokens + ") ";
+        text += isRow(boxes) || raisedMark(boxes) ? tokens : "( " + tokens + ") ";
     }
     return text;
 }

@@ -34,3 +34,11 @@ inline ExprRef RowOfBoxes(std::vector<ExprRef> boxes)
         return boxes[0];
     return boxes.empty() ? MakeStringExpr("") : MakeFunctionExpr("RowBox", MakeListExpr(std::span(boxes)));
 }
+
+// Two lines that mean their binomial coefficient, not a vector.
+inline ExprRef BoxesOfBinomial(ExprRef const& above, ExprRef const& below)
+{
+    return MakeFunctionExpr(
+        "TagBox", MakeFunctionExpr("GridBox", MakeListExpr(MakeListExpr(above), MakeListExpr(below))),
+        MakeStringExpr("Binomial"));
+}

@@ -136,14 +136,27 @@ private:
         {
             std::string_view name;
             char16_t character;
-        } own[] = {{"lt", u'<'},      {"gt", u'>'},
-                   {"amp", u'&'},     {"quot", u'"'},
-                   {"apos", u'\''},   {"nbsp", u' '},
-                   {"infin", 0x221E}, {"minus", 0x2212},
-                   {"sum", 0x2211},   {"InvisibleTimes", 0x2062},
-                   {"it", 0x2062},    {"ApplyFunction", 0x2061},
-                   {"af", 0x2061},    {"PlusMinus", 0xB1},
-                   {"part", 0x2202}};
+        } own[] = {{"lt", u'<'},
+                   {"gt", u'>'},
+                   {"amp", u'&'},
+                   {"quot", u'"'},
+                   {"apos", u'\''},
+                   {"nbsp", u' '},
+                   {"infin", 0x221E},
+                   {"minus", 0x2212},
+                   {"sum", 0x2211},
+                   {"InvisibleTimes", 0x2062},
+                   {"it", 0x2062},
+                   {"ApplyFunction", 0x2061},
+                   {"af", 0x2061},
+                   {"PlusMinus", 0xB1},
+                   {"part", 0x2202},
+                   {"dd", 0x2146},
+                   {"DifferentialD", 0x2146},
+                   {"ee", 0x2147},
+                   {"ExponentialE", 0x2147},
+                   {"ii", 0x2148},
+                   {"ImaginaryI", 0x2148}};
         if (reference.starts_with('#')) {
             const bool isHexadecimal = reference.starts_with("#x") || reference.starts_with("#X");
             unsigned code = 0;
@@ -242,6 +255,10 @@ private:
             return MakeFunctionExpr("SqrtBox", RowOfBoxes(std::move(parts)));
         if (tag.name == "mfenced")
             return fenced(tag, std::move(parts));
+        const auto line = tag.attributes.find("linethickness");
+        if (tag.name == "mfrac" && parts.size() == 2 && line != tag.attributes.end() &&
+            line->second.starts_with(u'0'))
+            return BoxesOfBinomial(parts[0], parts[1]);
         for (auto const& [element, box, count] : Structures)
             if (element == tag.name)
                 return parts.size() == count ? MakeFunctionExpr(MakeSymbolExpr(box), std::span(parts))

@@ -4,9 +4,11 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/UTF8.h"
 #include "QuorKernel/Differentials.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
@@ -40,7 +42,8 @@ struct Enclosure
 constexpr Enclosure enclosures[] = {{u"|", u"|", "BracketingBar"},
                                     {u"\u230A", u"\u230B", "Floor"},
                                     {u"\u2308", u"\u2309", "Ceiling"},
-                                    {u"\u27E8", u"\u27E9", "Dot"}};
+                                    {u"\u27E8", u"\u27E9", "Dot"},
+                                    {u"\u2329", u"\u232A", "Dot"}}; // as TeX is pasted
 
 Enclosure const* enclosureOf(ExprObject const* box)
 {
@@ -115,10 +118,32 @@ bool isSignOfIntegral(ExprObject const* box)
     return IsDifferential(box) || isToken(box, u"\u2146");
 }
 
+// With its limits or without.
+bool beginsIntegral(ExprRef const& box)
+{
+    return isToken(box.get(), u"\u222B") || HasLimits(box.get(), u"\u222B");
+}
+
+// The letters of dx, as it is typed.
+bool isTypedDifferential(ExprObject const* box)
+{
+    const std::u16string name = box->isString() ? LinkTextToUnicode(box->text()) : std::u16string();
+    return name.size() == 2 && name[0] == u'd' && name[1] > u'9';
+}
+
+// The d of d x, which pasted formulas have for dx.
+bool isLetterOfDifferential(std::span<ExprRef const> boxes)
+{
+    if (boxes.size() < 2 || !isToken(boxes[0].get(), u"d"))
+        return false;
+    const std::u16string next = boxes[1]->isString() ? LinkTextToUnicode(boxes[1]->text()) : u"(";
+    return next == u"(" || !NameBefore(ToUTF8(next)).empty();
+}
+
 // d, ∂ and d².
 bool isSignOfDerivative(ExprObject const* box)
 {
-    return isSignOfIntegral(box) || isToken(box, u"\u2202") ||
+    return isSignOfIntegral(box) || isToken(box, u"\u2202") || isToken(box, u"d") ||
            (box->isCallOf("SuperscriptBox", 2) && isSignOfDerivative(box->part(1)));
 }
 
@@ -127,17 +152,24 @@ bool isAnyOf(ExprRef const& box, std::span<std::u16string_view const> signs)
     return std::ranges::any_of(signs, [&](std::u16string_view sign) { return isToken(box.get(), sign); });
 }
 
-// How many boxes belong to the product behind the first one, which the dx of an integral ends. Its brackets
-// may stand among them.
-std::size_t countToEndOfProduct(std::span<ExprRef const> boxes)
+// How many boxes belong to the product behind the first one, which the dx of an integral around it ends. Its
+// brackets may stand among them.
+std::size_t countToEndOfProduct(std::span<ExprRef const> boxes, bool isInIntegral = false)
 {
     constexpr std::u16string_view opening[] = {u"(", u"[", u"{"}, closing[] = {u")", u"]", u"}"},
                                   ends[] = {u"+", u"-", u"\u2212", u"=",      u"==",    u",",
                                             u";", u"<", u">",      u"\u2264", u"\u2265"};
-    int depth = 0;
+    int depth = 0, integrals = 0;
     for (std::size_t at = 1; at < boxes.size(); ++at) {
         depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(boxes[at], closing));
-        const bool isEnd = isAnyOf(boxes[at], ends) || isSignOfIntegral(boxes[at].get());
+        integrals += int(beginsIntegral(boxes[at]));
+        const bool isSign = isSignOfIntegral(boxes[at].get()),
+                   isDifferential = isSign || isTypedDifferential(boxes[at].get()) ||
+                                    isLetterOfDifferential(boxes.subspan(at)),
+                   isOfInner = isDifferential && integrals > 0;
+        integrals -= int(isOfInner);
+        const bool isEnd =
+            isAnyOf(boxes[at], ends) || (!isOfInner && (isSign || (isInIntegral && isDifferential)));
         if (at > 1 && (depth < 0 || (depth == 0 && isEnd)))
             return at;
     }
@@ -154,15 +186,18 @@ std::vector<ExprRef> partsFromSign(ExprObject const* row)
         parts.erase(parts.begin());
         parts.insert(parts.begin(), first.begin(), first.end());
     }
+    const bool isFactor =
+        parts.size() > 1 && isToken(parts.front().get(), u"d") && !isLetterOfDifferential(parts);
     const bool isFromSign =
-        isSignOfDerivative(parts.front().get()) && countToEndOfProduct(parts) == parts.size();
+        !isFactor && isSignOfDerivative(parts.front().get()) && countToEndOfProduct(parts) == parts.size();
     return isFromSign ? parts : std::vector<ExprRef>();
 }
 
-// What a fraction such as d²y/dx² has above and below, behind the signs.
+// What a fraction such as d²y/dx² has above and below, behind the signs, and the 2 of d²; null without one.
 struct Derivative
 {
     std::vector<ExprRef> function, variable;
+    ExprRef order = nullptr;
 };
 Derivative derivativeIn(ExprObject const* box)
 {
@@ -171,16 +206,28 @@ Derivative derivativeIn(ExprObject const* box)
     Derivative derivative{partsFromSign(box->part(1)), partsFromSign(box->part(2))};
     if (derivative.variable.size() < 2 || derivative.function.empty())
         return {};
+    const bool isLetter = isToken(derivative.variable[0].get(), u"d"); // of d²/(d x) and d F/(d A E) a factor
+    if (isLetter && (derivative.variable.size() > 2 || derivative.variable[1]->hasHead("SuperscriptBox") !=
+                                                           derivative.function[0]->hasHead("SuperscriptBox")))
+        return {};
+    if (derivative.function[0]->hasHead("SuperscriptBox"))
+        derivative.order = ExprRef(derivative.function[0]->part(2));
     derivative.function.erase(derivative.function.begin());
     derivative.variable.erase(derivative.variable.begin());
     return derivative;
 }
 
-ExprRef derivativeOf(ExprRef const& function, std::span<ExprRef const> variable)
+// Of d²y/d²x, too, as some people write it.
+ExprRef derivativeOf(ExprRef const& function, Derivative const& derivative)
 {
-    const ExprRef by = readParts(variable);
-    return by->isCallOf(Symbol::Power, 2) ? DerivativeBy(by->part(1), by->part(2), function)
-                                          : DerivativeBy(by.get(), MakeIntegerExpr(1), function);
+    if (function->isSymbol() && FunctionMeantBy(function->text()) == function->text() &&
+        IsAlsoLetter(function->text())) // the population N of dN/dt
+        throw SyntaxFault{0, TextOnNameInUse(function->text())};
+    const ExprRef by = readParts(derivative.variable);
+    if (by->isCallOf(Symbol::Power, 2))
+        return DerivativeBy(by->part(1), by->part(2), function);
+    const ExprRef order = derivative.order ? ReadBoxes(derivative.order.get()) : MakeIntegerExpr(1);
+    return DerivativeBy(by.get(), order, function);
 }
 
 // Where the variable goes, perhaps from one side: 0⁺.
@@ -219,7 +266,7 @@ bool HasLimits(ExprObject const* box, std::u16string_view sign)
            isToken(box->part(1), sign);
 }
 
-std::size_t CountOfNotation(std::span<ExprRef const> boxes)
+std::size_t CountOfNotation(std::span<ExprRef const> boxes, std::string_view before)
 {
     if (isMeasured(boxes))
         return boxes.size();
@@ -236,7 +283,18 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes)
                               (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());
     if (!takesProduct || boxes.size() < 2)
         return 1;
-    return countToEndOfProduct(boxes);
+    return countToEndOfProduct(boxes, IsInIntegral(before));
+}
+
+void OpenRowBeforeDifferential(std::vector<ExprRef>& boxes, std::string_view before)
+{
+    while (!boxes.empty()) {
+        const std::vector<ExprRef> last = PartsOfRow(boxes.back().get());
+        if (last.size() < 2 || !isTypedDifferential(last.back().get()) || !IsInIntegral(before))
+            return;
+        boxes.pop_back();
+        boxes.insert(boxes.end(), last.begin(), last.end());
+    }
 }
 
 std::u16string LetterBelow(ExprObject const* sign)
@@ -270,7 +328,7 @@ ExprRef ReadNotation(ExprObject const* boxes)
     if (char const* const series = seriesFunction(parts.front().get()))
         return MakeFunctionExpr(series, function, readRangeOfSeries(parts.front().get()));
     if (!isLimit(parts.front().get()))
-        return derivativeOf(function, derivativeIn(parts.front().get()).variable);
+        return derivativeOf(function, derivativeIn(parts.front().get()));
     std::vector<ExprRef> arguments = readPlaceOfLimit(parts.front()->part(2));
     arguments.insert(arguments.begin(), function);
     return MakeFunctionExpr(MakeSymbolExpr("Limit"), std::span(arguments));
@@ -305,7 +363,7 @@ ExprRef ReadDerivative(ExprObject const* fraction)
         return nullptr;
     if (derivative.function.empty())
         throw SyntaxFault{0, Told("Behind this sign stands what the derivative is of.")};
-    return derivativeOf(readParts(derivative.function), derivative.variable);
+    return derivativeOf(readParts(derivative.function), derivative);
 }
 
 bool IsDifferential(ExprObject const* box)
@@ -314,22 +372,10 @@ bool IsDifferential(ExprObject const* box)
            std::string_view(box->text(2)) == "Differential" && Kernel::running().algebra.isInstalled();
 }
 
-// With its limits or without.
-static bool beginsIntegral(ExprRef const& box)
-{
-    return isToken(box.get(), u"\u222B") || HasLimits(box.get(), u"\u222B");
-}
-
-// The letters of dx, as it is typed.
-static bool isTypedDifferential(ExprObject const* box)
-{
-    const std::u16string name = box->isString() ? LinkTextToUnicode(box->text()) : std::u16string();
-    return name.size() == 2 && name[0] == u'd' && name[1] > u'9';
-}
-
 std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::string_view before)
 {
-    if (!box->isCallOf("FractionBox", 2) || isSignOfIntegral(PartsOfRow(box->part(2)).front().get()))
+    if (!box->isCallOf("FractionBox", 2) || isSignOfIntegral(PartsOfRow(box->part(2)).front().get()) ||
+        !derivativeIn(box).variable.empty())
         return {};
     std::vector<ExprRef> above = PartsOfRow(box->part(1));
     const std::vector<ExprRef> last =
@@ -340,7 +386,9 @@ std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::stri
     }
     if (std::ranges::any_of(above, beginsIntegral)) // whose dx it is
         return {};
-    const bool hasSign = above.size() > 1 && isSignOfIntegral(above[above.size() - 2].get());
+    const bool hasSign =
+        above.size() > 1 && (isSignOfIntegral(above[above.size() - 2].get()) ||
+                             (isLetterOfDifferential(std::span(above).last(2)) && IsInIntegral(before)));
     if (!hasSign && !(isTypedDifferential(above.back().get()) && IsInIntegral(before)))
         return {};
     const auto differential = above.end() - (hasSign ? 2 : 1);

@@ -13,8 +13,10 @@
 // The boxes of a row; anything else is the only one.
 std::vector<ExprRef> PartsOfRow(ExprObject const* row);
 // How many boxes at the start of these are read together: |x|, 3 ± 1, a brace with its cases, or lim and d/dx
-// with the product behind them.
-std::size_t CountOfNotation(std::span<ExprRef const> boxes);
+// with the product behind them. Before them stands that text: in an integral its dx ends the product.
+std::size_t CountOfNotation(std::span<ExprRef const> boxes, std::string_view before);
+// The x² dx behind a ∑ in an integral is one row where it was typed.
+void OpenRowBeforeDifferential(std::vector<ExprRef>& boxes, std::string_view before);
 // Whether it is this sign, such as ∑ or ∫, with its limits.
 bool HasLimits(ExprObject const* box, std::u16string_view sign);
 // The letter of a limit or of ∑ and ∏, which stands below the sign; empty for any other box.

@@ -601,8 +601,9 @@ std::string WithRoots(std::string_view source)
         const std::size_t end = endOfNumber > start ? endOfNumber : endOfName(source, start);
         const std::size_t behind = skip(" ", end);
         const std::string_view others =
-            endOfNumber > start ? "^" : "^([_"; // √x^2 and √f(x) can mean two things
-        const bool isAlone = behind == source.size() || others.find(source[behind]) == others.npos;
+            endOfNumber > start ? "^!" : "^!'([_"; // √x^2, √n! and √f(x) can mean two things
+        const bool isAlone = behind == source.size() || others.find(source[behind]) == others.npos ||
+                             source.substr(behind).starts_with("!=");
         if (start > at && end == start && source.substr(start).starts_with('(')) {
             result += " Sqrt";
             next = start;
@@ -774,7 +775,8 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             continue;
         }
         char sign = source[at];
-        if (sign == '[' && definesFunction(source, startOfName(source, at), at))
+        const std::size_t endOfWord = sign == '[' ? source.substr(0, at).find_last_not_of(' ') + 1 : 0;
+        if (sign == '[' && definesFunction(source, startOfName(source, endOfWord), at))
             endOfPatterns = source.find(']', at);
         if (sign == '_' && at < endOfPatterns && std::isupper(static_cast<unsigned char>(source[at + 1]))) {
             result += "_ "; // no index: in f[x_Integer] := … it stands for what f is given
@@ -832,19 +834,30 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
     return result;
 }
 
-// Behind ∫: the sign, or the d of a name such as dx.
+static bool isOneLetter(std::string_view word)
+{
+    return FromUTF8(word).size() == 1 && !std::isdigit(static_cast<unsigned char>(word[0]));
+}
+
+// Behind ∫: the sign, or the d of a name such as dx. Pasted formulas have a d and an x.
 static std::pair<std::size_t, std::size_t> findDifferential(std::string_view integrand)
 {
     if (const std::size_t sign = integrand.find(DifferentialSign); sign != integrand.npos)
         return {sign, DifferentialSign.size()};
+    std::size_t apart = integrand.npos;
     for (std::size_t at = integrand.find('d'); at != integrand.npos; at = integrand.find('d', at + 1)) {
         const std::string_view name = integrand.substr(at, endOfName(integrand, at) - at),
                                letter = integrand.substr(at + 1, endOfWord(integrand, at) - at - 1);
-        if (FromUTF8(letter).size() == 1 && !std::isdigit(static_cast<unsigned char>(letter[0])) &&
-            isNameAt(integrand, at, name))
+        const std::size_t next = std::min(integrand.find_first_not_of(' ', at + 1), integrand.size());
+        if (!isNameAt(integrand, at, name))
+            continue;
+        if (isOneLetter(letter))
             return {at, 1};
+        if (apart == integrand.npos && name == "d" &&
+            isOneLetter(integrand.substr(next, endOfWord(integrand, next) - next)))
+            apart = at;
     }
-    return {integrand.npos, 0};
+    return {apart, int(apart != integrand.npos)};
 }
 
 // No sign in a text or comment is part of the formula.

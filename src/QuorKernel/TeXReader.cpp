@@ -228,9 +228,9 @@ private:
             return MakeFunctionExpr("FractionBox", numerator, readArgument());
         }
         if (command == u"binom") {
-            const ExprRef above = MakeListExpr(readArgument()), below = MakeListExpr(readArgument());
-            return RowOfBoxes({MakeStringExpr("("), MakeFunctionExpr("GridBox", MakeListExpr(above, below)),
-                               MakeStringExpr(")")});
+            const ExprRef above = readArgument();
+            return RowOfBoxes(
+                {MakeStringExpr("("), BoxesOfBinomial(above, readArgument()), MakeStringExpr(")")});
         }
         if (command == u"underbrace" || command == u"overbrace")
             return MakeFunctionExpr(command == u"underbrace" ? "UnderscriptBox" : "OverscriptBox",
@@ -253,7 +253,10 @@ private:
         for (auto const& [accent, sign] : Accents)
             if (accent == command)
                 return MakeFunctionExpr("OverscriptBox", readArgument(), MakeStringExprFromUnicode(sign));
-        return MakeStringExprFromUnicode({&characterOf(command), 1});
+        std::u16string sign(1, characterOf(command));
+        if (command == u"Delta" && (skipSpace(), at < source.size()) && isLetter(source[at]))
+            sign += source[at++]; // Δx is one name, as it is where it is typed
+        return MakeStringExprFromUnicode(sign);
     }
 
     // \big, \Biggl and their kin.
