@@ -269,18 +269,21 @@
             (flet ((is-within (distance) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units)))
               (setq has-arrived (is-within 1d-6)) ; of x/y = 1 and x^2 - y^2 = 1 the steps lead ever further away
               (when (or (eq at before) (is-within 1d-14)) (return)))))
-        (and has-arrived (stays-there functions unknowns at units)
+        (and has-arrived (setq at (closer-zero functions unknowns at units))
              (find-if (lambda (at) (at-values unknowns at (lambda () (every (lambda (f) (and (stays-real f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f))))) functions))))
                       (list (mapcar (lambda (a unit) (if (< (abs a) (* 1d-14 unit)) 0d0 a)) at units) at))))))) ; next to 0, x = k y compares lost digits
 
-; Far out tanh(x) - 1 has lost its digits, and more of them lead on and on.
-(defun stays-there (functions unknowns at units)
-  (at-values unknowns at
-    (lambda ()
-      (let ((rows (mapcar (lambda (f) (mapcar 'fraction-at (cons f (mapcar (lambda (u) ($diff f u)) unknowns)))) functions)))
-        (or (some (lambda (row) (member nil row)) rows)
-            (let ((step (solve-numbers (mapcar 'cdr rows) (mapcar 'car rows))))
-              (and step (every (lambda (s a unit) (<= (abs s) (* 1d-4 (max unit (abs a))))) step at units))))))))
+; Far out tanh(x) - 1 has lost its digits, and more of them lead on and on. Where curves touch, each step goes half of the way until
+; half of the digits are lost, and a double one all of it.
+(defun closer-zero (functions unknowns at units)
+  (flet ((step-from (at)
+           (let ((rows (at-values unknowns at (lambda () (mapcar (lambda (f) (mapcar 'fraction-at (cons f (mapcar (lambda (u) ($diff f u)) unknowns)))) functions)))))
+             (if (some (lambda (row) (member nil row)) rows) 'unknown (solve-numbers (mapcar 'cdr rows) (mapcar 'car rows)))))
+         (is-within (distance step) (and (consp step) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units))))
+    (let ((step (step-from at)))
+      (cond ((or (eq step 'unknown) (is-within 1d-13 step)) at)
+            ((is-within 1d-4 step)
+             (let ((there (mapcar (lambda (a s) (float (- (rational a) (* 2 s)) 1d0)) at step))) (if (is-within 1d-13 (step-from there)) there at)))))))
 
 (defun solve-numbers (rows right)
   (let* ((n (length rows)) (m (mapcar (lambda (row b) (append (copy-list row) (list b))) rows right)))
