@@ -8,7 +8,7 @@
   (let* ((given equation) (equation (or (attempted '$demoivre given) given)) ; e^(I x) comes back with each turn, as angles do
          (measured (in-powers-of-e equation))
          (letters (remove x (variables-in equation)))
-         (barred (simplest equation :ways '($with_real_roots))) ; sqrt(x^2) is |x|
+         (barred (simplest (in-sines equation '(%cot %sec %csc)) :ways '($with_real_roots))) ; sqrt(x^2) is |x|
          (*longest-search* (if letters *longest-search* (floor *longest-search* 5))) ; numbers are found anyway
          (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas barred x))))
                          '(unsolved))))
@@ -269,10 +269,10 @@
 (defun angles-in (e x) (calls-with e x '%sin '%cos '%tan '%cot '%sec '%csc '%cosh 'mabs))
 
 ; Maxima solves sin(x) = tan(x) by sines and cosines alone.
-(defun in-sines (e)
+(defun in-sines (e &optional (functions '(%tan %cot %sec %csc)))
   (by-rule (lambda (e)
-             (flet ((of (function) (call-of function (in-sines (cadr e)))))
-               (case (caar e)
+             (flet ((of (function) (call-of function (in-sines (cadr e) functions))))
+               (case (find (caar e) functions)
                  (%tan (divided (of '%sin) (of '%cos)))
                  (%cot (divided (of '%cos) (of '%sin)))
                  (%sec (divided 1 (of '%cos)))
