@@ -273,14 +273,17 @@
              (find-if (lambda (at) (at-values unknowns at (lambda () (every (lambda (f) (and (stays-real f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f))))) functions))))
                       (list (mapcar (lambda (a unit) (if (< (abs a) (* 1d-14 unit)) 0d0 a)) at units) at))))))) ; next to 0, x = k y compares lost digits
 
-; Far out tanh(x) - 1 has lost its digits, and more of them lead on and on.
+; Far out tanh(x) - 1 has lost its digits, and more of them lead on and on. So has sin(2 x)/cos(x) - 2 beside pi/2, where it has no value.
 (defun stays-there (functions unknowns at units)
   (at-values unknowns at
     (lambda ()
       (let ((rows (mapcar (lambda (f) (mapcar 'fraction-at (cons f (mapcar (lambda (u) ($diff f u)) unknowns)))) functions)))
         (or (some (lambda (row) (member nil row)) rows)
             (let ((step (solve-numbers (mapcar 'cdr rows) (mapcar 'car rows))))
-              (and step (every (lambda (s a unit) (<= (abs s) (* 1d-4 (max unit (abs a))))) step at units))))))))
+              (and step (every (lambda (s a unit) (<= (abs s) (* 1d-4 (max unit (abs a))))) step at units)
+                   (or (notany (lambda (f) (divides-by-nothing f 1d-2)) functions)
+                       (every (lambda (s a unit) (<= (abs s) (* 1d-10 (max unit (abs a)))))
+                              (solve-numbers (mapcar 'cdr rows) (mapcar (lambda (f) (* 1d-15 (magnitude-of f))) functions)) at units)))))))))
 
 (defun solve-numbers (rows right)
   (let* ((n (length rows)) (m (mapcar (lambda (row b) (append (copy-list row) (list b))) rows right)))
