@@ -454,7 +454,8 @@
           (funcall at-sizes others
             (lambda ()
               (look)
-              (when turns (at-values turns (mapcar (lambda (turn) (- (calculate turn))) turns) #'look)))
+              (when turns ; each third one of pi/6 + pi c/3 is a pole of tan(x) = cot(2 x)
+                (dotimes (i (if others 1 3)) (at-values turns (mapcar (lambda (turn) (- (+ (calculate turn) i))) turns) #'look))))
             :times 30))))
     (values good bad)))
 ; e^(-157763/T) is too small for a number but for large T.
@@ -487,9 +488,11 @@
     (if (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns))
         (and left right (<= (abs (- left right)) (* tolerance size)) (not (divides-by-nothing equation)))
         'unknown)))
-; As (x - k)/|x - k| does at k, of which lost digits make a number.
-(defun divides-by-nothing (e)
-  (parts-where (lambda (e) (and (is-negative-power e) (<= (abs (or (number-at (cadr e)) 1)) (* 1d-13 (magnitude-of (cadr e)))))) e))
+; As (x - k)/|x - k| does at k, and tan(x) at pi/2, of which lost digits make a number.
+(defun divides-by-nothing (e &optional (tolerance 1d-13))
+  (parts-where (lambda (e) (let ((divisor (divisor-in e))) (and divisor (<= (abs (or (number-at divisor) 1)) (* tolerance (magnitude-of divisor)))))) e))
+(defun divisor-in (e)
+  (cond ((is-negative-power e) (cadr e)) ((is-call e '%tan '%sec) (call-of '%cos (cadr e))) ((is-call e '%cot '%csc) (call-of '%sin (cadr e)))))
 
 ; Those that satisfy the equations at least where some letters have the right values.
 (defun verified (equations unknowns solutions)

@@ -8,7 +8,7 @@
   (let* ((given equation) (equation (or (attempted '$demoivre given) given)) ; e^(I x) comes back with each turn, as angles do
          (measured (in-powers-of-e equation))
          (letters (remove x (variables-in equation)))
-         (barred (simplest equation :ways '($with_real_roots))) ; sqrt(x^2) is |x|
+         (barred (simplest (in-sines equation '(%cot %sec %csc)) :ways '($with_real_roots))) ; sqrt(x^2) is |x|
          (*longest-search* (if letters *longest-search* (floor *longest-search* 5))) ; numbers are found anyway
          (found (car (or (in-time (list (or (and letters (not (alike1 given equation)) (from-logarithms given x)) (from-formulas barred x))))
                          '(unsolved))))
@@ -17,7 +17,7 @@
            (unless (are-all solutions equation x letters) (note "found"))
            (or (remove-if-not 'is-ever-real solutions :key 'car) solutions))
           (letters (refuse "unsolved"))
-          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (and (stays-real measured) (not (divides-by-nothing measured)))))
+          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (and (stays-real measured) (not (has-gap measured x at)))))
                                             (real-zeros (difference-of measured) x (places-for measured x)))))
                (cond ((and solutions (are-among numbers solutions))
                       (when (and (not *has-decimals*) (some 'holds-double (mapcar 'car solutions))) (note "decimals") (setq *has-decimals* t))
@@ -25,6 +25,11 @@
                      (numbers (when (and (has-angle equation x) (member nil (given-ends x *assumptions*))) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((or (eq found 'unsolved) (some 'has-no-number found) (some 'has-no-number (cdr given))) (refuse "unsolved"))
                      (t (refuse "nosolution-real"))))))))
+; Beside pi/2, where cos(x) is 0, sin(2 x)/cos(x) = 2 loses its digits, which sin(2 x) - 2 cos(x) keeps.
+(defun has-gap (equation x at)
+  (or (divides-by-nothing equation)
+      (and (divides-by-nothing equation 1d-3)
+           (with-value (x (sharpened at ($num (or (attempted '$ratsimp (in-sines (difference-of equation))) 0)) x)) (divides-by-nothing equation)))))
 (defun has-no-number (e) (not (or (has-letters e) (number-at e)))) ; as the solution of ln(x) = 1000
 
 ; Of 1.07^x maxima makes 107^x/100^x, both of which are beyond all numbers where that is none. This is one power of e.
@@ -264,10 +269,10 @@
 (defun angles-in (e x) (calls-with e x '%sin '%cos '%tan '%cot '%sec '%csc '%cosh 'mabs))
 
 ; Maxima solves sin(x) = tan(x) by sines and cosines alone.
-(defun in-sines (e)
+(defun in-sines (e &optional (functions '(%tan %cot %sec %csc)))
   (by-rule (lambda (e)
-             (flet ((of (function) (call-of function (in-sines (cadr e)))))
-               (case (caar e)
+             (flet ((of (function) (call-of function (in-sines (cadr e) functions))))
+               (case (find (caar e) functions)
                  (%tan (divided (of '%sin) (of '%cos)))
                  (%cot (divided (of '%cos) (of '%sin)))
                  (%sec (divided 1 (of '%cos)))
@@ -472,9 +477,8 @@
 ; What is zero at these places.
 (defun zeros-in (e x)
   (unless (or (atom e) (freeof x e))
-    (append (cond ((or (is-call e '%log '%signum) (and (is-call e 'mexpt) (not (typep (caddr e) '(integer 0))))) (list (cadr e)))
-                  ((is-call e '%tan '%sec) (list (call-of '%cos (cadr e))))
-                  ((is-call e '%cot '%csc) (list (call-of '%sin (cadr e)))))
+    (append (if (or (is-call e '%log '%signum) (and (is-call e 'mexpt) (not (typep (caddr e) '(integer 0))))) (list (cadr e))
+                (remove nil (list (divisor-in e))))
             (loop for part in (cdr e) append (zeros-in part x)))))
 
 (defun slope-of (f x) (attempted '$diff f x))

@@ -273,17 +273,21 @@
              (find-if (lambda (at) (at-values unknowns at (lambda () (every (lambda (f) (and (stays-real f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f))))) functions))))
                       (list (mapcar (lambda (a unit) (if (< (abs a) (* 1d-14 unit)) 0d0 a)) at units) at))))))) ; next to 0, x = k y compares lost digits
 
-; Far out tanh(x) - 1 has lost its digits, and more of them lead on and on. Where curves touch, each step goes half of the way until
-; half of the digits are lost, and a double one all of it.
+; Far out tanh(x) - 1 has lost its digits, and more of them lead on and on. So has sin(2 x)/cos(x) - 2 beside pi/2, where it has no
+; value. Where curves touch, each step goes half of the way until half of the digits are lost, and a double one all of it.
 (defun closer-zero (functions unknowns at units)
-  (flet ((step-from (at)
-           (let ((rows (at-values unknowns at (lambda () (mapcar (lambda (f) (mapcar 'fraction-at (cons f (mapcar (lambda (u) ($diff f u)) unknowns)))) functions)))))
-             (if (some (lambda (row) (member nil row)) rows) 'unknown (solve-numbers (mapcar 'cdr rows) (mapcar 'car rows)))))
-         (is-within (distance step) (and (consp step) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units))))
+  (labels ((step-from (at &optional (right 'fraction-at))
+             (at-values unknowns at
+               (lambda ()
+                 (let ((values (mapcar right functions)) (slopes (mapcar (lambda (f) (mapcar (lambda (u) (fraction-at ($diff f u))) unknowns)) functions)))
+                   (if (some (lambda (row) (member nil row)) (cons values slopes)) 'unknown (solve-numbers slopes values))))))
+           (is-within (distance step) (and (consp step) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units)))
+           (has-gap () (at-values unknowns at (lambda () (some (lambda (f) (divides-by-nothing f 1d-2)) functions)))))
     (let ((step (step-from at)))
-      (cond ((or (eq step 'unknown) (is-within 1d-13 step)) at)
-            ((is-within 1d-4 step)
-             (let ((there (mapcar (lambda (a s) (float (- (rational a) (* 2 s)) 1d0)) at step))) (if (is-within 1d-13 (step-from there)) there at)))))))
+      (cond ((eq step 'unknown) at)
+            ((not (and (is-within 1d-4 step) (or (not (has-gap)) (is-within 1d-10 (step-from at (lambda (f) (* 1d-15 (magnitude-of f)))))))) nil)
+            ((is-within 1d-13 step) at)
+            (t (let ((there (mapcar (lambda (a s) (float (- (rational a) (* 2 s)) 1d0)) at step))) (if (is-within 1d-13 (step-from there)) there at)))))))
 
 (defun solve-numbers (rows right)
   (let* ((n (length rows)) (m (mapcar (lambda (row b) (append (copy-list row) (list b))) rows right)))

@@ -2,7 +2,8 @@
 (in-package :maxima)
 
 (define |LaplaceTransform| (f time s)
-  (let* ((*is-generic* t) (f (by-steps f (letter time))) (value (unwind-protect (in-time (attempted '$laplace f (letter time) (letter s))) (clearsign))))
+  (let* ((*is-generic* (not (has-impulse f (letter time)))) ; that of delta(t - a) is 0 for a < 0
+         (f (by-steps f (letter time))) (value (unwind-protect (in-time (attempted '$laplace f (letter time) (letter s))) (clearsign))))
     (if (and value (not (has-noun value '%laplace '$laplace)) (or (has-noun f '$unit_step) (not (outgrows-exponentials f time))) (holds-for-all-signs value f (letter time) (letter s)))
         (simplest value) (refuse "unsure"))))
 ; What is no fraction may be right for positive letters alone, as pi/2 - arctan(s/a) of sin(a t)/t is. Maxima says 0 for what it doesn't know.
@@ -33,8 +34,9 @@
 (defun parts-by-delay (f s)
   (let ((rate (exponential-rate f s)) (shift (letter-for (list f))))
     (if (null rate) (list (cons 0 f))
-        (let* ((f (maxima-substitute shift (raised '$%e (times rate s)) f)) (part (attempted '$diff f shift)))
-          (unless (and part (freeof shift part) (< (or (real-at rate) -1) 0)) (refuse "unsure"))
+        (let* ((f (maxima-substitute shift (raised '$%e (times rate s)) f)) (part (attempted '$diff f shift)) (sign (lasting-sign rate)))
+          (unless (and part (freeof shift part) (not (eql sign 1))) (refuse "unsure"))
+          (unless sign (note "convergent"))
           (cons (cons (times -1 rate) part) (parts-by-delay (maxima-substitute 0 shift f) s))))))
 (defun transformed-back (f s time)
   (let ((value (attempted '$ilt f s time))) (and value (not (has-noun value '%ilt '$ilt)) value)))

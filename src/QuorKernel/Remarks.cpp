@@ -696,9 +696,9 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
     const bool isOneOfThem = IsAmong(name, letters);
     if (typed.size() < 2 || IsASCIIDigit(typed[1]) || isOneOfThem || !isWord(name))
         return std::nullopt;
-    // The sinx of f(x) = sinx, and ln2.
-    const std::size_t beforeNumber = typed.find_last_not_of(u"0123456789") + 1;
-    const bool hasNumber = beforeNumber < typed.size();
+    // The sinx of f(x) = sinx, ln2 and sin2x.
+    const std::size_t beforeNumber = typed.find_first_of(u"0123456789");
+    const bool hasNumber = beforeNumber != typed.npos;
     const std::size_t length = hasNumber ? beforeNumber : typed.size() - 1;
     const std::string function = FunctionMeantBy(UnicodeToLinkText(typed.substr(0, length)));
     const ExprRef last = MakeSymbolExpr(UnicodeToLinkText(typed.substr(length)));
