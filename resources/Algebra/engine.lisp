@@ -240,6 +240,7 @@
 (defun make-list-of (items) (cons '(mlist simp) items))
 (defun involves (expression variable) (not (freeof variable expression)))
 
+; Letters of its own have names that nobody types, such as |place of it|: beside "unit" for i, that of a user was i, too.
 (defun variable-of (name)
   (or (get name 'variable)
       (let ((variable (intern (concatenate 'string "$_" (symbol-name name)) :maxima)))
@@ -322,7 +323,7 @@
         ((and (eq (car tree) '|Integrate|) (is-integral-of-integral tree))
          (evaluate (append (list '|Integrate| (cadadr tree)) (cddr tree) (cddadr tree))))
         ((and (eq (car tree) '|Sum|) (not (equal tree (with-letter-for-0 tree))))
-         (value-placed (evaluate (with-letter-for-0 tree)) (variable-of '|zero|) 0))
+         (value-placed (evaluate (with-letter-for-0 tree)) (variable-of '|zero of it|) 0))
         ((and (eq (car tree) '|D|) (cddr tree))
          (with-integrals (apply-head (car tree) (cons (evaluate-to-derive (cadr tree)) (mapcar 'evaluate (cddr tree))))))
         (t (when (member (car tree) *of-all-digits*)
@@ -331,7 +332,7 @@
 ; The sum of q^k begins with 1, also for q = 0.
 (defun with-letter-for-0 (tree)
   (cond ((atom tree) tree)
-        ((and (eq (car tree) '|Power|) (eql (cadr tree) 0) (not (numberp (caddr tree)))) (list '|Power| '|zero| (caddr tree)))
+        ((and (eq (car tree) '|Power|) (eql (cadr tree) 0) (not (numberp (caddr tree)))) (list '|Power| '|zero of it| (caddr tree)))
         (t (mapcar 'with-letter-for-0 tree))))
 ; What is no vector belongs to the next one: r × m v is r × (m v), and x ⋅ A x is x ⋅ (A x).
 (defun parts-in (tree evaluate &aux (parts (cdr tree)))
@@ -378,13 +379,13 @@
           ((and is-alone (consp function))
            (evaluate (list '|D| function (list '|List| (from-maxima (only-letter (evaluate function))) (cadar head)))))
           ((and (cdar head) (null (cddar head)) given (null (cdr given)))
-           (let ((place '|place|))
+           (let ((place '|place of it|))
              (with-signs-at place (car given)
                (lambda ()
                  (with-integrals
                    (derivative-at (evaluate-to-derive (called-with place function)) (variable-of place) (cadar head) (car given)))))))
           (t (refuse "unknown" head)))))
-(mapc 'know-name '(|Function| |Slot| |place|))
+(mapc 'know-name '(|Function| |Slot|))
 (defun called-with (letter function)
   (cond ((symbolp function) (list function letter))
         ((and (eq (car function) '|Function|) (null (cddr function))) (subst letter '(|Slot| 1) (cadr function) :test 'equal))
