@@ -65,6 +65,9 @@
 (defvar *power-of-long* (symbol-function 'fpexp))
 (defun fpexp (x)
   (cond ((< (cadr x) 1000) (funcall *power-of-long* x)) ((minusp (car x)) (list 0 0)) (t (merror "too large"))))
+; Maxima's own never ends at -2^-100, whose last digit changes with each step.
+(defvar *arctan-of-long* (symbol-function 'fpatan))
+(defun fpatan (x) (if (minusp (car x)) (fpminus (funcall *arctan-of-long* (fpminus x))) (funcall *arctan-of-long* x)))
 ; Lisp ends where a number has no room in memory, as 100^(4 10^12) where a solution is looked for far away, and (x/10)^(10^16)
 ; where logarithms are put together.
 (dolist (function '(exptb cexpt))
