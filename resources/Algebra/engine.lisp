@@ -768,7 +768,8 @@
 (defun is-unit (expression) (member expression '($%i $inf $minf $infinity $und $ind t nil)))
 
 ; Calculated with more digits than are shown, until those are the same twice. What numbers have been found is not
-; known to more digits than theirs. Differences that stay nothing are 0.
+; known to more digits than theirs. Differences that stay nothing are 0, and what still changes has no value: 1/(sin(5)^2 + cos(5)^2 - 1)
+; was -9 10^15.
 (defvar *digits* nil)
 (defun decimal-value (expression)
   (let* ((digits (and (not (holds-double expression)) *digits*)) (wanted (or digits 16)) (value (sure-decimals expression wanted)))
@@ -785,10 +786,12 @@
     (loop for digits = (+ wanted 15) then (* 2 digits)
           do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) (as-bigfloat expression)))))
                (cond ((is-rational expression) (return value))
-                     ((null (and value (size-in-bits value))) (return (number-at expression))) ; maxima has a double for it, and no more
+                     ((null (and value (size-in-bits value)))
+                      (cond ((is-special expression) (return (number-at expression))) ; maxima has a double for it, and no more
+                            ((> digits most-digits) (return nil)))) ; as of 1/0
                      ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted)))
                       (return (without-noise value former)))
-                     ((> digits most-digits) (return (if (< (size-in-bits value) (- digits)) 0 value))))
+                     ((> digits most-digits) (return (and (< (size-in-bits value) (- digits)) 0))))
                (setq former value)))))
 ; The angle of a root of a negative number comes with a root of 3.
 ; Parts come first: of roots within roots maxima takes seconds to find them at once, and of arcsin(-10^15) for ever.
@@ -805,9 +808,9 @@
 ; The power of two above the larger part of a complex number; nil for what is none.
 (defconstant bits-of-zero (- (expt 10 1000)))
 (defun size-in-bits (value)
-  (let ((parts (list ($realpart value) ($imagpart value))))
-    (and (every (lambda (part) (or (eql part 0) (is-call part 'bigfloat))) parts)
-         (loop for part in parts maximize (if (or (eql part 0) (zerop (cadr part))) bits-of-zero (caddr part))))))
+  (let ((parts (mapcar '$bfloat (list ($realpart value) ($imagpart value))))) ; that of 2.5 + i is 1
+    (and (every (lambda (part) (is-call part 'bigfloat)) parts)
+         (loop for part in parts maximize (if (zerop (cadr part)) bits-of-zero (caddr part))))))
 
 ; Questions of maxima. What is known answers them; otherwise whoever has asked is asked.
 
