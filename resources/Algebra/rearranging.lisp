@@ -9,7 +9,7 @@
   (and (is-list value) (is-list (cadr value))
        (let ((width (length (cadr value))))
          (every (lambda (row) (and (is-list row) (= (length row) width) (notany 'is-list (cdr row)))) (cdr value)))))
-(defun is-vector (value) (and (is-list value) (cdr value) (notany 'is-list (cdr value))))
+(defun is-vector (value) (and (is-list value) (cdr value) (loop for entry in (cdr value) never (is-list entry))))
 ; A column, as books have it, is a matrix, and a vector to what vectors are given to.
 (defun is-column (value) (and (is-matrix value) (= (width-of value) 1) (> (height-of value) 1)))
 (defun vector-of (value) (if (is-column value) (make-list-of (mapcar 'cadr (cdr value))) value))
@@ -211,7 +211,9 @@
 ; Whole numbers.
 
 (defun whole (x) (if (integerp x) x (refuse "whole-number" (from-maxima x))))
-(define |FactorialPower| (n k) (product-of-all (loop for i from 0 below (whole k) collect (difference n i))))
+(define |FactorialPower| (n k)
+  (if (< (whole k) 0) (divided 1 (|answer FactorialPower| (difference n k) (- k)))
+      (product-of-all (loop for i from 0 below k collect (difference n i)))))
 ; The polynomials n and 6 have none but 1, which is wrong for the numbers that n may stand for.
 (define |GCD| (&rest numbers)
   (let ((other (find-if-not 'integerp numbers))) (when other (refuse "polynomials" (from-maxima other))))
