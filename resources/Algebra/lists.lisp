@@ -207,12 +207,15 @@
 (define |Min| (&rest values) (simplifya (cons '($min) (values-in values)) nil))
 (define |Max| (&rest values) (simplifya (cons '($max) (values-in values)) nil))
 (define |Median| (list)
-  (let* ((sorted (sort (mapcar (lambda (v) (cons (or (real-at v) (refuse "list" (from-maxima v))) v)) (data list)) '< :key 'car)) (n (length sorted)))
-    (if (oddp n) (cdr (nth (floor n 2) sorted)) (mean-of (list (cdr (nth (1- (floor n 2)) sorted)) (cdr (nth (floor n 2) sorted)))))))
+  (let* ((sorted (coerce (sort (mapcar (lambda (v) (cons (if (is-rational v) (fraction-from v) (or (real-at v) (refuse "list" (from-maxima v)))) v)) (data list))
+                               '< :key 'car)
+                         'vector)) ; Debian's Lisp has no 50000th item of a list
+         (n (length sorted)))
+    (mean-of (list (cdr (aref sorted (floor n 2))) (cdr (aref sorted (floor (1- n) 2)))))))
 ; Fractions such as 162907739/16278507 get longer with each that is added, unless all have the same denominator.
 (defun with-one-denominator (values)
-  (let* ((are-decimals (and (eq *has-decimals* t) (every 'is-rational values))) (numbers (and are-decimals (mapcar 'fraction-from values)))
-         (size (reduce 'max numbers :key 'abs :initial-value 0)))
+  (let* ((are-decimals (and (eq *has-decimals* t) (loop for v in values always (is-rational v)))) (numbers (and are-decimals (mapcar 'fraction-from values)))
+         (size (loop for number in (cons 0 numbers) maximize (abs number))))
     (if (zerop size) values
         (let ((unit (expt 10 (- (floor (log (coerce size 'double-float) 10)) 20))))
           (mapcar (lambda (number) (number-of (* unit (round number unit)))) numbers)))))
