@@ -80,7 +80,7 @@
            (cons (car exponent) (mapcar (lambda (a b) (apply-head '|Power| (list a b))) bases (cdr exponent)))))
         ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
         ((and (numberp base) (zerop base) (eql exponent 0)) 1) ; as x^0 is, where x may be 0
-        ((and (eql base 0) (has-variables exponent)) (unless (eql (lasting-sign exponent) 1) (note "convergent")) 0) ; 0^x for x > 0
+        ((and (eql base 0) (has-variables exponent)) (case (lasting-sign exponent) (1) (-1 (refuse "division")) (t (note "convergent"))) 0) ; 0^x for x > 0
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))
         ((is-endless base exponent) (list '(mexpt simp) base exponent))
@@ -394,7 +394,8 @@
 (define |Exponent| (x variable) (by-distance (lambda (x h) ($hipow (sum-of-powers ($expand x) h) h)) x variable))
 (define |CoefficientList| (x variable)
   (by-distance (lambda (x h)
-                 (let* ((highest (whole ($hipow ($expand x) h))) (whole (sum-of-powers (terms-up-to highest x h) h)))
+                 (let* ((highest (whole ($hipow ($expand x) h))) (whole (terms-up-to highest x h)))
+                   (unless (is-polynomial whole h) (refuse "unsure")) ; 1/x + x^2 has terms that no list tells
                    (make-list-of (loop for power from 0 to highest collect ($ratcoef whole h power)))))
                x variable))
 ; Nothing remains of a constant: maxima takes 5 and 3 for whole numbers.
