@@ -390,7 +390,10 @@
     (if (member place '(nil 0)) (funcall function x variable)
         (put-letter distance variable (funcall function (maxima-substitute (plus distance place) letter x) distance)))))
 (define |Coefficient| (x variable &optional (power 1))
-  (by-distance (lambda (x h) ($ratcoef (sum-of-powers (terms-up-to power x h) h) h power)) x variable))
+  (by-distance (lambda (x h)
+                 (let ((terms (terms-in (sum-of-powers (terms-up-to power x h) h)))) ; sqrt(x) is none with x^0
+                   ($ratcoef (sum-of-all (remove-if (lambda (term) (and (integerp power) (not (integerp ($hipow term h))))) terms)) h power)))
+               x variable))
 (define |Exponent| (x variable) (by-distance (lambda (x h) ($hipow (sum-of-powers ($expand x) h) h)) x variable))
 (define |CoefficientList| (x variable)
   (by-distance (lambda (x h)
