@@ -329,7 +329,8 @@
 ; Whether two expressions have the same values: yes, no, or nil where there are none. At points where both have one.
 ; Where doubles differ, they may have lost their digits, or not show how 1 + 10^-10 |x| differs from 1 + 10^-10 x: more
 ; digits tell. Special functions have no more, and the tolerance is theirs.
-(defun compare-values (a b &key only-positive (tolerance 1d-7) &aux (both (list '(mlist) a b)) (variables (variables-in both)) (jumps (can-jump both)))
+(defun compare-values (a b &key only-positive (tolerance 1d-7) &aux (both (list '(mlist) a b)) (variables (variables-in both))
+                                                                   (sizes (and (can-jump both) (list* 4 100 (sizes-of-numbers both)))))
   (let ((same 0) (other 0) (has-more-digits (not (is-special both))))
     (flet ((is-same (x y)
              ; Next to e^200, of which 100 digits leave little, two doubles may be equal by chance.
@@ -342,9 +343,21 @@
                (let ((x (number-at a)) (y (number-at b)))
                  (when (and x y)
                    (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other))))))
-        (at-points variables (if jumps (enough-points) 8) (lambda () (look) (when jumps (some-turns-away variables #'look) (some-turns-away variables #'look 100))) only-positive)
+        (at-points variables (if sizes (enough-points) 8)
+          (lambda ()
+            (look)
+            (dolist (times sizes)
+              (some-turns-away variables #'look times)
+              (when (cdr variables) (in-other-sizes variables (lambda () (if (< (next-random) 0.5d0) times 1)) #'look))))
+          only-positive)
         (when (and (= other 0) (has-several-roots both)) (at-usual-sizes variables #'look :times 8 :only-positive only-positive))))
     (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
+; Beyond which sqrt((x + 1000)^2) and arctan(tan(x/1000)) have jumped.
+(defun sizes-of-numbers (e)
+  (remove-duplicates (loop for number in (numbers-in e) for size = (if (< 0 number 1) (/ number) number) when (< 50 size 1d100) collect (* 2d0 size))
+                     :test (lambda (a b) (< 0.5d0 (/ a b) 2))))
+(defun numbers-in (e)
+  (cond ((is-rational e) (list (abs (fraction-from e)))) ((atom e) nil) (t (mapcan 'numbers-in (cdr e)))))
 ; sqrt((1 + sqrt(1 - a^2))/a) is a quotient of roots wherever a lies, but for -1 < a < 0, and sqrt(b) sqrt(a - 2 b) a single root but
 ; for a < 2 b < 0: few points would miss that.
 (defun has-several-roots (e) (cdr (remove-duplicates (remove-if-not 'has-variables (radicands-in e)) :test 'alike1)))
