@@ -250,12 +250,15 @@
         do (cond ((null at)) (is-low (setq low (max at (or low at)))) (t (setq high (min at (or high at))))))
   (list low high))
 (defun given-ends (x facts) (numbers-between (ends-in facts x)))
-; The number itself, or one between the ends, with the same sign where that can be: with a > b, a may be negative, too.
-(defun put-between (x low high &aux (share (/ (abs x) (+ 1 (abs x)))))
-  (cond ((and (or (null low) (> x low)) (or (null high) (< x high))) x)
-        ((and low high) (+ low (* (- high low) share)))
-        (low (if (< low 0) (* low share) (+ low (* (max 1 (/ (abs low) 10)) (abs x)))))
-        (t (if (> high 0) (* high share) (- high (* (max 1 (/ (abs high) 10)) (abs x)))))))
+; The number itself, or one between the ends, with the same sign where that can be: with a > b, a may be negative, too. Of those
+; between 0 and 1 any may tell: sqrt((3 a - b)^2) is no 3 a - b.
+(defun put-between (x low high)
+  (flet ((between (low high) (+ low (* (- high low) (next-random)))))
+    (cond ((and low high (not (< low 0 high))) (between low high))
+          ((and (or (null low) (> x low)) (or (null high) (< x high))) x)
+          ((and low high) (between low high))
+          (low (if (< low 0) (between low 0) (+ low (* (max 1 (/ low 10)) (- (abs x) 0.3d0)))))
+          (t (if (> high 0) (between 0 high) (+ high (* (max 1 (/ (- high) 10)) (- 0.3d0 (abs x)))))))))
 
 ; With a > b and b > c, a lies above c: b needs a value, too, unless it has one already.
 (defun with-bound-letters (letters)
@@ -330,7 +333,7 @@
 ; Where doubles differ, they may have lost their digits, or not show how 1 + 10^-10 |x| differs from 1 + 10^-10 x: more
 ; digits tell. Special functions have no more, and the tolerance is theirs.
 (defun compare-values (a b &key only-positive (tolerance 1d-7) &aux (both (list '(mlist) a b)) (variables (variables-in both))
-                                                                   (sizes (and (can-jump both) (list* 4 100 (sizes-of-numbers both)))))
+                                                                   (sizes (and (can-jump both) (list* 4 100 1/100 (sizes-of-numbers both)))))
   (let ((same 0) (other 0) (has-more-digits (not (is-special both))))
     (flet ((is-same (x y)
              ; Next to e^200, of which 100 digits leave little, two doubles may be equal by chance.
@@ -354,7 +357,7 @@
     (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
 ; Beyond which sqrt((x + 1000)^2) and arctan(tan(x/1000)) have jumped.
 (defun sizes-of-numbers (e)
-  (remove-duplicates (loop for number in (numbers-in e) for size = (if (< 0 number 1) (/ number) number) when (< 50 size 1d100) collect (* 2d0 size))
+  (remove-duplicates (loop for number in (numbers-in e) for size = (if (< 0 number 1) (/ number) number) when (< 5 size 1d100) append (list (* 2d0 size) (/ 0.5d0 size)))
                      :test (lambda (a b) (< 0.5d0 (/ a b) 2))))
 (defun numbers-in (e)
   (cond ((is-rational e) (list (abs (fraction-from e)))) ((atom e) nil) (t (mapcan 'numbers-in (cdr e)))))
