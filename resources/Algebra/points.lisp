@@ -379,7 +379,7 @@
       (fpprec1 nil 16))))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
 ; What may differ further out: arctan(tan(x/2)) is x/2 up to pi, ln(x/(3 - x)) is ln(x) - ln(3 - x) up to 3, and sqrt((x + 20)^2) x + 20 from -20 on.
-(defun can-jump (e) (and (consp e) (or (is-call e '%atan '%asin '%acos '%log 'mabs) (is-radical e) (some 'can-jump (cdr e)))))
+(defun can-jump (e) (and (consp e) (or (is-call e '%atan '%asin '%acos '%log 'mabs '$max '$min) (is-radical e) (some 'can-jump (cdr e)))))
 
 ; How far the numbers that were found may be off: only the digits that are right are shown.
 (defvar *doubt* 0d0)
