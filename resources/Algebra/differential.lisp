@@ -210,7 +210,7 @@
 
 ; What y' is; nil where that is no fraction, or more than one.
 (defun slope-told (equation noun)
-  (let* ((slope (variable-of (intern "slope of it" :names))) (difference (put-letter noun slope (difference-of equation))) (factor ($diff difference slope)))
+  (let* ((slope (variable-of '|slope of it|)) (difference (put-letter noun slope (difference-of equation))) (factor ($diff difference slope)))
     (unless (or (involves factor slope) (eql factor 0)) (divided (maxima-substitute 0 slope difference) (times -1 factor)))))
 ; y' = (x + y)^2 goes by a x + y alone. That sum has an equation without x.
 (defun from-sum (equation y x)
@@ -285,7 +285,7 @@
 (defun linear-solution (rule name x order)
   (destructuring-bind (&optional rest &rest factors) (linear-parts rule name order)
     (when (and factors (every (lambda (f) (freeof x f)) factors))
-      (let* ((s (variable-of (intern "exponent" :names)))
+      (let* ((s (variable-of '|exponent of it|))
              (polynomial (sum-of-all (loop for f in factors for k from 0 collect (times f (raised s k)))))
              (roots (roots-with-counts polynomial s)))
         (when roots

@@ -65,6 +65,9 @@
 (defvar *power-of-long* (symbol-function 'fpexp))
 (defun fpexp (x)
   (cond ((< (cadr x) 1000) (funcall *power-of-long* x)) ((minusp (car x)) (list 0 0)) (t (merror "too large"))))
+; Maxima's own never ends at -2^-100, whose last digit changes with each step.
+(defvar *arctan-of-long* (symbol-function 'fpatan))
+(defun fpatan (x) (if (minusp (car x)) (fpminus (funcall *arctan-of-long* (fpminus x))) (funcall *arctan-of-long* x)))
 ; Lisp ends where a number has no room in memory, as 100^(4 10^12) where a solution is looked for far away, and (x/10)^(10^16)
 ; where logarithms are put together.
 (dolist (function '(exptb cexpt))
@@ -240,6 +243,7 @@
 (defun make-list-of (items) (cons '(mlist simp) items))
 (defun involves (expression variable) (not (freeof variable expression)))
 
+; Letters of its own have names that nobody types, such as |place of it|: beside "unit" for i, that of a user was i, too.
 (defun variable-of (name)
   (or (get name 'variable)
       (let ((variable (intern (concatenate 'string "$_" (symbol-name name)) :maxima)))
@@ -322,7 +326,7 @@
         ((and (eq (car tree) '|Integrate|) (is-integral-of-integral tree))
          (evaluate (append (list '|Integrate| (cadadr tree)) (cddr tree) (cddadr tree))))
         ((and (eq (car tree) '|Sum|) (not (equal tree (with-letter-for-0 tree))))
-         (value-placed (evaluate (with-letter-for-0 tree)) (variable-of '|zero|) 0))
+         (value-placed (evaluate (with-letter-for-0 tree)) (variable-of '|zero of it|) 0))
         ((and (eq (car tree) '|D|) (cddr tree))
          (with-integrals (apply-head (car tree) (cons (evaluate-to-derive (cadr tree)) (mapcar 'evaluate (cddr tree))))))
         (t (when (member (car tree) *of-all-digits*)
@@ -331,7 +335,7 @@
 ; The sum of q^k begins with 1, also for q = 0.
 (defun with-letter-for-0 (tree)
   (cond ((atom tree) tree)
-        ((and (eq (car tree) '|Power|) (eql (cadr tree) 0) (not (numberp (caddr tree)))) (list '|Power| '|zero| (caddr tree)))
+        ((and (eq (car tree) '|Power|) (eql (cadr tree) 0) (not (numberp (caddr tree)))) (list '|Power| '|zero of it| (caddr tree)))
         (t (mapcar 'with-letter-for-0 tree))))
 ; What is no vector belongs to the next one: r × m v is r × (m v), and x ⋅ A x is x ⋅ (A x).
 (defun parts-in (tree evaluate &aux (parts (cdr tree)))
@@ -378,13 +382,13 @@
           ((and is-alone (consp function))
            (evaluate (list '|D| function (list '|List| (from-maxima (only-letter (evaluate function))) (cadar head)))))
           ((and (cdar head) (null (cddar head)) given (null (cdr given)))
-           (let ((place '|place|))
+           (let ((place '|place of it|))
              (with-signs-at place (car given)
                (lambda ()
                  (with-integrals
                    (derivative-at (evaluate-to-derive (called-with place function)) (variable-of place) (cadar head) (car given)))))))
           (t (refuse "unknown" head)))))
-(mapc 'know-name '(|Function| |Slot| |place|))
+(mapc 'know-name '(|Function| |Slot|))
 (defun called-with (letter function)
   (cond ((symbolp function) (list function letter))
         ((and (eq (car function) '|Function|) (null (cddr function))) (subst letter '(|Slot| 1) (cadr function) :test 'equal))
@@ -764,7 +768,8 @@
 (defun is-unit (expression) (member expression '($%i $inf $minf $infinity $und $ind t nil)))
 
 ; Calculated with more digits than are shown, until those are the same twice. What numbers have been found is not
-; known to more digits than theirs. Differences that stay nothing are 0.
+; known to more digits than theirs. Differences that stay nothing are 0, and what still changes has no value: 1/(sin(5)^2 + cos(5)^2 - 1)
+; was -9 10^15.
 (defvar *digits* nil)
 (defun decimal-value (expression)
   (let* ((digits (and (not (holds-double expression)) *digits*)) (wanted (or digits 16)) (value (sure-decimals expression wanted)))
@@ -781,10 +786,12 @@
     (loop for digits = (+ wanted 15) then (* 2 digits)
           do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) (as-bigfloat expression)))))
                (cond ((is-rational expression) (return value))
-                     ((null (and value (size-in-bits value))) (return (number-at expression))) ; maxima has a double for it, and no more
+                     ((null (and value (size-in-bits value)))
+                      (cond ((is-special expression) (return (number-at expression))) ; maxima has a double for it, and no more
+                            ((> digits most-digits) (return nil)))) ; as of 1/0
                      ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted)))
                       (return (without-noise value former)))
-                     ((> digits most-digits) (return (if (< (size-in-bits value) (- digits)) 0 value))))
+                     ((> digits most-digits) (return (and (< (size-in-bits value) (- digits)) 0))))
                (setq former value)))))
 ; The angle of a root of a negative number comes with a root of 3.
 ; Parts come first: of roots within roots maxima takes seconds to find them at once, and of arcsin(-10^15) for ever.
@@ -801,9 +808,9 @@
 ; The power of two above the larger part of a complex number; nil for what is none.
 (defconstant bits-of-zero (- (expt 10 1000)))
 (defun size-in-bits (value)
-  (let ((parts (list ($realpart value) ($imagpart value))))
-    (and (every (lambda (part) (or (eql part 0) (is-call part 'bigfloat))) parts)
-         (loop for part in parts maximize (if (or (eql part 0) (zerop (cadr part))) bits-of-zero (caddr part))))))
+  (let ((parts (mapcar '$bfloat (list ($realpart value) ($imagpart value))))) ; that of 2.5 + i is 1
+    (and (every (lambda (part) (is-call part 'bigfloat)) parts)
+         (loop for part in parts maximize (if (zerop (cadr part)) bits-of-zero (caddr part))))))
 
 ; Questions of maxima. What is known answers them; otherwise whoever has asked is asked.
 

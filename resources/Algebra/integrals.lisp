@@ -274,7 +274,7 @@
         ((or (is-list from) (is-list to)) (for-each-end 'definite-integral f x from to))
         ; The ends don't see the letter of the integral: from 0 to t, e^-t is 1 - e^-t.
         ((or (involves from x) (involves to x))
-         (let ((inner (variable-of '|inner|))) (definite-integral (maxima-substitute inner x f) inner from to)))
+         (let ((inner (variable-of '|inner of it|))) (definite-integral (maxima-substitute inner x f) inner from to)))
         ((has-impulse f x) (sum-of-all (mapcar (lambda (term) (integral-of-impulse term x from to)) (terms-in ($expand f)))))
         ((or (alike1 from to) (is-zero f)) 0)
         ((and (eql from 0) (eq to '$inf) (has-bell-of-logarithm f x))

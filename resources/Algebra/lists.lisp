@@ -49,7 +49,7 @@
         (funcall values-of m))))
 (defun eigenvalues-of (m) (square m) (with-factor-apart m 'own-eigenvalues))
 (defun own-eigenvalues (m)
-  (let* ((x (variable-of (intern "eigenvalue" :names))) (polynomial (|answer CharacteristicPolynomial| m x))
+  (let* ((x (variable-of '|eigenvalue of it|)) (polynomial (|answer CharacteristicPolynomial| m x))
          (counted (in-time (and (or (has-variables m) (can-become-short (cdr (attempted '$solve polynomial x)))) (roots-with-counts polynomial x)))))
     (if (and counted (or (has-variables m) (every (lambda (r) (< (size-of (car r)) longest-solution)) counted))) counted
         (if (has-variables m) (refuse "unsolved")
@@ -72,7 +72,7 @@
                  (mapcar (lambda (vector) (cons value vector)) vectors))))
 ; Of an eigenvalue that stands alone: each column of the adjoint of m - x is one.
 (defun decimal-eigenvector (m value)
-  (let* ((x (variable-of '|place|)) (at (number-at value)) (best nil) (largest 0))
+  (let* ((x (variable-of '|place of it|)) (at (number-at value)) (best nil) (largest 0))
     (unless at (refuse "unsure"))
     (dolist (row (cdr (with-entries 'plain ($transpose ($adjoint (matrix-of (shifted m x)))))))
       (let* ((numbers (with-value (x at) (mapcar 'number-at (cdr row)))) (size (if (member nil numbers) 0 (reduce 'max (mapcar 'abs numbers)))))
@@ -84,8 +84,8 @@
       (make-list-of (mapcar (lambda (number) (maxima-number (/ number last))) best)))))
 
 ; Maxima finds no common factors where i stands among letters, as it does with any other letter.
-(defun letter-for-i (e) (maxima-substitute (variable-of '|unit|) '$%i e))
-(defun i-for-letter (e) (maxima-substitute '$%i (variable-of '|unit|) e))
+(defun letter-for-i (e) (maxima-substitute (variable-of '|unit of it|) '$%i e))
+(defun i-for-letter (e) (maxima-substitute '$%i (variable-of '|unit of it|) e))
 
 (defun row-reduced (m)
   (multiple-value-bind (rows pivots divisor) (rows-with-letter (letter-for-i m))
@@ -143,14 +143,14 @@
           ((and (or (null numbers) (has-short-eigenvalues numbers)) (exact-exponential m)))
           ((null numbers) (refuse "unsure"))
           ((eql factor 1) (note "decimals") (setq *has-decimals* t) (decimal-exponential m))
-          (t (maxima-substitute factor (variable-of '|time|) (exponential-in-time numbers (variable-of '|place|) (variable-of '|time|)))))))
+          (t (maxima-substitute factor (variable-of '|time of it|) (exponential-in-time numbers (variable-of '|place of it|) (variable-of '|time of it|)))))))
 ; A t is a matrix of numbers and a factor.
 (defun numbers-and-factor (m)
   (let* ((factor (or (find-if 'has-variables (entries-of (cdr m))) 1))
          (numbers (with-entries (lambda (e) (reduced (divided e factor))) m)))
     (and (not (has-variables numbers)) (values numbers factor))))
 (defun has-short-eigenvalues (m)
-  (let* ((x (variable-of '|place|)) (roots (cdr (attempted '$solve (|answer CharacteristicPolynomial| m x) x))))
+  (let* ((x (variable-of '|place of it|)) (roots (cdr (attempted '$solve (|answer CharacteristicPolynomial| m x) x))))
     (and roots (every (lambda (root) (< (size-of root) longest-solution)) roots))))
 (defun exact-exponential (m)
   (need "linearalgebra")
@@ -183,7 +183,7 @@
   (square m)
   (need "linearalgebra")
   (need "matrixexp")
-  (let* ((*is-generic* t) (x (variable-of '|eigenvalue|)) (n (variable-of '|exponent|)) (matrix (matrix-of m)))
+  (let* ((*is-generic* t) (x (variable-of '|eigenvalue of it|)) (n (variable-of '|exponent of it|)) (matrix (matrix-of m)))
     (flet ((has-value (factor) (and (= ($hipow ($expand factor) x) 1) (not (is-zero (maxima-substitute 0 x factor)))))
            (is-third (power)
              (every (lambda (row other) (every 'are-same (cdr row) (cdr other))) (cdr (plain (maxima-substitute 3 n power))) (cdr (matrix-power m 3)))))
@@ -207,12 +207,15 @@
 (define |Min| (&rest values) (simplifya (cons '($min) (values-in values)) nil))
 (define |Max| (&rest values) (simplifya (cons '($max) (values-in values)) nil))
 (define |Median| (list)
-  (let* ((sorted (sort (mapcar (lambda (v) (cons (or (real-at v) (refuse "list" (from-maxima v))) v)) (data list)) '< :key 'car)) (n (length sorted)))
-    (if (oddp n) (cdr (nth (floor n 2) sorted)) (mean-of (list (cdr (nth (1- (floor n 2)) sorted)) (cdr (nth (floor n 2) sorted)))))))
+  (let* ((sorted (coerce (sort (mapcar (lambda (v) (cons (if (is-rational v) (fraction-from v) (or (real-at v) (refuse "list" (from-maxima v)))) v)) (data list))
+                               '< :key 'car)
+                         'vector)) ; Debian's Lisp has no 50000th item of a list
+         (n (length sorted)))
+    (mean-of (list (cdr (aref sorted (floor n 2))) (cdr (aref sorted (floor (1- n) 2)))))))
 ; Fractions such as 162907739/16278507 get longer with each that is added, unless all have the same denominator.
 (defun with-one-denominator (values)
-  (let* ((are-decimals (and (eq *has-decimals* t) (every 'is-rational values))) (numbers (and are-decimals (mapcar 'fraction-from values)))
-         (size (reduce 'max numbers :key 'abs :initial-value 0)))
+  (let* ((are-decimals (and (eq *has-decimals* t) (loop for v in values always (is-rational v)))) (numbers (and are-decimals (mapcar 'fraction-from values)))
+         (size (loop for number in (cons 0 numbers) maximize (abs number))))
     (if (zerop size) values
         (let ((unit (expt 10 (- (floor (log (coerce size 'double-float) 10)) 20))))
           (mapcar (lambda (number) (number-of (* unit (round number unit)))) numbers)))))

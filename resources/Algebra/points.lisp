@@ -250,12 +250,15 @@
         do (cond ((null at)) (is-low (setq low (max at (or low at)))) (t (setq high (min at (or high at))))))
   (list low high))
 (defun given-ends (x facts) (numbers-between (ends-in facts x)))
-; The number itself, or one between the ends, with the same sign where that can be: with a > b, a may be negative, too.
-(defun put-between (x low high &aux (share (/ (abs x) (+ 1 (abs x)))))
-  (cond ((and (or (null low) (> x low)) (or (null high) (< x high))) x)
-        ((and low high) (+ low (* (- high low) share)))
-        (low (if (< low 0) (* low share) (+ low (* (max 1 (/ (abs low) 10)) (abs x)))))
-        (t (if (> high 0) (* high share) (- high (* (max 1 (/ (abs high) 10)) (abs x)))))))
+; The number itself, or one between the ends, with the same sign where that can be: with a > b, a may be negative, too. Of those
+; between 0 and 1 any may tell: sqrt((3 a - b)^2) is no 3 a - b.
+(defun put-between (x low high)
+  (flet ((between (low high) (+ low (* (- high low) (next-random)))))
+    (cond ((and low high (not (< low 0 high))) (between low high))
+          ((and (or (null low) (> x low)) (or (null high) (< x high))) x)
+          ((and low high) (between low high))
+          (low (if (< low 0) (between low 0) (+ low (* (max 1 (/ low 10)) (- (abs x) 0.3d0)))))
+          (t (if (> high 0) (between 0 high) (+ high (* (max 1 (/ (- high) 10)) (- 0.3d0 (abs x)))))))))
 
 ; With a > b and b > c, a lies above c: b needs a value, too, unless it has one already.
 (defun with-bound-letters (letters)
@@ -329,7 +332,8 @@
 ; Whether two expressions have the same values: yes, no, or nil where there are none. At points where both have one.
 ; Where doubles differ, they may have lost their digits, or not show how 1 + 10^-10 |x| differs from 1 + 10^-10 x: more
 ; digits tell. Special functions have no more, and the tolerance is theirs.
-(defun compare-values (a b &key only-positive (tolerance 1d-7) &aux (both (list '(mlist) a b)) (variables (variables-in both)) (jumps (can-jump both)))
+(defun compare-values (a b &key only-positive (tolerance 1d-7) &aux (both (list '(mlist) a b)) (variables (variables-in both))
+                                                                   (sizes (and (can-jump both) (list* 4 100 1/100 (sizes-of-numbers both)))))
   (let ((same 0) (other 0) (has-more-digits (not (is-special both))))
     (flet ((is-same (x y)
              ; Next to e^200, of which 100 digits leave little, two doubles may be equal by chance.
@@ -342,9 +346,21 @@
                (let ((x (number-at a)) (y (number-at b)))
                  (when (and x y)
                    (if (or (is-near x y 1d-12) (and (= other 0) (is-same x y))) (incf same) (incf other))))))
-        (at-points variables (if jumps (enough-points) 8) (lambda () (look) (when jumps (some-turns-away variables #'look) (some-turns-away variables #'look 100))) only-positive)
+        (at-points variables (if sizes (enough-points) 8)
+          (lambda ()
+            (look)
+            (dolist (times sizes)
+              (some-turns-away variables #'look times)
+              (when (cdr variables) (in-other-sizes variables (lambda () (if (< (next-random) 0.5d0) times 1)) #'look))))
+          only-positive)
         (when (and (= other 0) (has-several-roots both)) (at-usual-sizes variables #'look :times 8 :only-positive only-positive))))
     (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
+; Beyond which sqrt((x + 1000)^2) and arctan(tan(x/1000)) have jumped.
+(defun sizes-of-numbers (e)
+  (remove-duplicates (loop for number in (numbers-in e) for size = (if (< 0 number 1) (/ number) number) when (< 5 size 1d100) append (list (* 2d0 size) (/ 0.5d0 size)))
+                     :test (lambda (a b) (< 0.5d0 (/ a b) 2))))
+(defun numbers-in (e)
+  (cond ((is-rational e) (list (abs (fraction-from e)))) ((atom e) nil) (t (mapcan 'numbers-in (cdr e)))))
 ; sqrt((1 + sqrt(1 - a^2))/a) is a quotient of roots wherever a lies, but for -1 < a < 0, and sqrt(b) sqrt(a - 2 b) a single root but
 ; for a < 2 b < 0: few points would miss that.
 (defun has-several-roots (e) (cdr (remove-duplicates (remove-if-not 'has-variables (radicands-in e)) :test 'alike1)))
@@ -363,7 +379,7 @@
       (fpprec1 nil 16))))
 (defun are-same (a b &rest options) (eq (apply 'compare-values a b options) 'yes))
 ; What may differ further out: arctan(tan(x/2)) is x/2 up to pi, ln(x/(3 - x)) is ln(x) - ln(3 - x) up to 3, and sqrt((x + 20)^2) x + 20 from -20 on.
-(defun can-jump (e) (and (consp e) (or (is-call e '%atan '%asin '%acos '%log 'mabs) (is-radical e) (some 'can-jump (cdr e)))))
+(defun can-jump (e) (and (consp e) (or (is-call e '%atan '%asin '%acos '%log 'mabs '$max '$min) (is-radical e) (some 'can-jump (cdr e)))))
 
 ; How far the numbers that were found may be off: only the digits that are right are shown.
 (defvar *doubt* 0d0)

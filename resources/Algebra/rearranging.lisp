@@ -9,7 +9,7 @@
   (and (is-list value) (is-list (cadr value))
        (let ((width (length (cadr value))))
          (every (lambda (row) (and (is-list row) (= (length row) width) (notany 'is-list (cdr row)))) (cdr value)))))
-(defun is-vector (value) (and (is-list value) (cdr value) (notany 'is-list (cdr value))))
+(defun is-vector (value) (and (is-list value) (cdr value) (loop for entry in (cdr value) never (is-list entry))))
 ; A column, as books have it, is a matrix, and a vector to what vectors are given to.
 (defun is-column (value) (and (is-matrix value) (= (width-of value) 1) (> (height-of value) 1)))
 (defun vector-of (value) (if (is-column value) (make-list-of (mapcar 'cadr (cdr value))) value))
@@ -80,7 +80,7 @@
            (cons (car exponent) (mapcar (lambda (a b) (apply-head '|Power| (list a b))) bases (cdr exponent)))))
         ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
         ((and (numberp base) (zerop base) (eql exponent 0)) 1) ; as x^0 is, where x may be 0
-        ((and (eql base 0) (has-variables exponent)) (unless (eql (lasting-sign exponent) 1) (note "convergent")) 0) ; 0^x for x > 0
+        ((and (eql base 0) (has-variables exponent)) (case (lasting-sign exponent) (1) (-1 (refuse "division")) (t (note "convergent"))) 0) ; 0^x for x > 0
         ((and (is-list base) (not (is-list exponent)))
          (make-list-of (mapcar (lambda (entry) (apply-head '|Power| (list entry exponent))) (cdr base))))
         ((is-endless base exponent) (list '(mexpt simp) base exponent))
@@ -211,7 +211,9 @@
 ; Whole numbers.
 
 (defun whole (x) (if (integerp x) x (refuse "whole-number" (from-maxima x))))
-(define |FactorialPower| (n k) (product-of-all (loop for i from 0 below (whole k) collect (difference n i))))
+(define |FactorialPower| (n k)
+  (if (< (whole k) 0) (divided 1 (|answer FactorialPower| (difference n k) (- k)))
+      (product-of-all (loop for i from 0 below k collect (difference n i)))))
 ; The polynomials n and 6 have none but 1, which is wrong for the numbers that n may stand for.
 (define |GCD| (&rest numbers)
   (let ((other (find-if-not 'integerp numbers))) (when other (refuse "polynomials" (from-maxima other))))
@@ -388,11 +390,15 @@
     (if (member place '(nil 0)) (funcall function x variable)
         (put-letter distance variable (funcall function (maxima-substitute (plus distance place) letter x) distance)))))
 (define |Coefficient| (x variable &optional (power 1))
-  (by-distance (lambda (x h) ($ratcoef (sum-of-powers (terms-up-to power x h) h) h power)) x variable))
+  (by-distance (lambda (x h)
+                 (let ((terms (terms-in (sum-of-powers (terms-up-to power x h) h)))) ; sqrt(x) is none with x^0
+                   ($ratcoef (sum-of-all (remove-if (lambda (term) (and (integerp power) (not (integerp ($hipow term h))))) terms)) h power)))
+               x variable))
 (define |Exponent| (x variable) (by-distance (lambda (x h) ($hipow (sum-of-powers ($expand x) h) h)) x variable))
 (define |CoefficientList| (x variable)
   (by-distance (lambda (x h)
-                 (let* ((highest (whole ($hipow ($expand x) h))) (whole (sum-of-powers (terms-up-to highest x h) h)))
+                 (let* ((highest (whole ($hipow ($expand x) h))) (whole (terms-up-to highest x h)))
+                   (unless (is-polynomial whole h) (refuse "unsure")) ; 1/x + x^2 has terms that no list tells
                    (make-list-of (loop for power from 0 to highest collect ($ratcoef whole h power)))))
                x variable))
 ; Nothing remains of a constant: maxima takes 5 and 3 for whole numbers.

@@ -34,7 +34,7 @@
          (let ((back (maxima-substitute (times -1 k) k f)))
            (if (eq to '$inf) (plus (infinite-sum f k 0) (infinite-sum back k 1)) (sum-of back k (times -1 to) '$inf))))
         ((and (eq to '$inf) (variables-in from)) (infinite-sum (maxima-substitute (plus k from) k f) k 0))
-        (t (let* ((n (if (integerp to) (variable-of '|place|) to)) (value (closed-sum f k from n)))
+        (t (let* ((n (if (integerp to) (variable-of '|place of it|) to)) (value (closed-sum f k from n)))
              (unless (and value (is-sum-for-all value f k from n '+)) (refuse "unsure"))
              (from-maxima value) ; refuses harmonic numbers, which would be added up term by term
              (mapc 'be-whole (variables-in (make-list-of (list from to)))) ; so that (-1)^(2 m) is 1
@@ -132,7 +132,7 @@
 
 ; What is left of the sum up to n where all that depends on n is gone, as of q^k where |q| < 1.
 (defun rest-of-sum (f k from)
-  (let* ((n (variable-of '|place|)) (whole (closed-sum f k from n)) (terms (and whole ($expand whole))))
+  (let* ((n (variable-of '|place of it|)) (whole (closed-sum f k from n)) (terms (and whole ($expand whole))))
     (and whole (simplest (sum-of-all (remove-if (lambda (term) (involves term n)) (terms-in terms)))))))
 (defun is-infinite-sum (value f k from letters &aux (diverges nil))
   (flet ((number () (multiple-value-bind (number is-sure) (number-of-sum f k from)
