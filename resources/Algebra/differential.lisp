@@ -409,6 +409,9 @@
 (defun without-end (put letters conditions name x)
   (flet ((can-hold (value) (every (lambda (condition) (attempt (with-function condition name value x))) conditions)))
     (unless (can-hold put) (remove-if (lambda (l) (can-hold ($diff put l))) letters))))
+; e^(-k x) is 0 far away for k > 0 alone.
+(defun note-signs-for (conditions names values x)
+  (when (catch 'asked (let ((*is-generic* nil)) (not (attempt (dolist (c conditions t) (with-functions c names values x)))))) (note "conditional")))
 (defun with-conditions (value conditions name x rule)
   (let* ((constants (constants-in value)) (letters (loop for c in constants collect (letter-for (list c)))) (put value))
     (loop for c in constants for l in letters do (setq put (maxima-substitute l c put)))
@@ -432,6 +435,7 @@
             (when (and (is-solution-of-differential rule name final x)
                        (notany (lambda (call) (fails-at (cadr call) final)) (unknown-calls (make-list-of conditions) (list name)))
                        (every (lambda (c) (let ((e (with-function c name final x))) (are-same (cadr e) (caddr e) :only-positive t))) conditions))
+              (note-signs-for conditions (list name) (list final) x)
               (return final))))))))
 
 ; (3 t - 8)^(1/3) with a complex factor, as y' = -1/y^2 leads there from y(0) = 2, is (8 - 3 t)^(1/3), and ln(-e^t - 1) - I pi is ln(e^t + 1).
@@ -463,6 +467,7 @@
         (setq e (with-functions e names values x))
         (unless (or (are-same (cadr e) (caddr e) :only-positive t :tolerance 1d-6) (and (some 'holds-double values) (is-nearly-satisfied e values)))
           (refuse "unsolved")))
+      (note-signs-for conditions names values x)
       values)))
 (defun with-functions (e names values x) (loop for name in names for value in values do (setq e (with-function e name value x))) e)
 ; Transforms begin at 0: what is given at 1 tells the constants.

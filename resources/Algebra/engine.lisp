@@ -129,6 +129,13 @@
           (lambda (&rest arguments)
             (let ((*calls-within* (cons function *calls-within*)))
               (if (> (count function *calls-within*) 20) (merror "too long") (apply own arguments)))))))
+; Maxima's own polylogarithms go from z to 1/z where z lies outside of the unit circle, and so on and on where rounding leaves both outside, as
+; e^(1.9 i) and its inverse.
+(dolist (function '(bigfloat::li2numer bigfloat::li3numer))
+  (let ((own (or (get function 'own) (setf (get function 'own) (symbol-function function)))))
+    (setf (symbol-function function)
+          (lambda (z &aux (size (bigfloat:abs z)))
+            (funcall own (if (and (bigfloat:> size 1) (bigfloat:>= (bigfloat:abs (bigfloat:/ z)) 1)) (bigfloat:* z (bigfloat:expt (bigfloat:- 2 size) 4)) z))))))
 ; Maxima's own writes each part of a fraction out as the name of its letter, which took half of the time for long ones.
 (defun gensym-readable (e) (declare (ignore e)) (gensym))
 ; At some limits maxima's makers wait in Lisp's debugger, which nobody answers.
