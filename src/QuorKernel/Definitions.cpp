@@ -441,10 +441,10 @@ ExprRef formulaOfEquation(ExprObject const* function, ExprRef const& value)
     return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2)) : nullptr;
 }
 
-// For what isn't one: a = 2 b = 3, which was refused, and a = {5, 6}[1].
+// For what isn't one: a = 2 b = 3, which was refused, a = {5, 6}[1], and what leads on and on.
 bool isValue(ExprRef const& value)
 {
-    if (value->head()->isList()) {
+    if (value->head()->isList() || (value == Symbol::Failed && WasEvaluationGivenUp())) {
         Kernel::running().remarkOn(value);
         throw NoValueSignal();
     }
