@@ -362,7 +362,7 @@ ExprRef EvaluateInFrontEnd(ExprObject const* expression, EvaluationData& data)
 
 bool WasEvaluationGivenUp()
 {
-    return EvaluationLevel::wasGivenUp;
+    return EvaluationLevel::isGivenUp() || EvaluationLevel::wasGivenUp;
 }
 
 bool IsAnsweredInFrontEnd(ExprObject const* expression, EvaluationData const& data)

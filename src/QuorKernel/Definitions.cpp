@@ -342,11 +342,12 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
     ExprObject const* const right = call->part(2);
     const ExprRef function(call->part(1)->head());
     const std::vector<ExprRef> sought = LettersWithin(right); // another y, as in y(t) = dsolve(y' = y, y, t)
+    const bool hasCases = right->containsSymbolNamed("If") || right->containsSymbolNamed("Piecewise");
     const bool isConstant = !ContainsAnyLetter(value, parameters);
     const bool isOtherFunction = (right->isCall() && ArgumentsOf(right) == parameters &&
                                   kernel.values.get(right->head()).isFunction()) ||
                                  (ContainsLetter(right, function.get()) && !right->contains(call->part(1)) &&
-                                  !right->containsSymbolNamed("If") && !IsAmong(function, sought));
+                                  !hasCases && !IsAmong(function, sought));
     if (!isConstant && !isOtherFunction)
         return;
     const std::string name = NameAsTyped(function.get());
@@ -441,10 +442,10 @@ ExprRef formulaOfEquation(ExprObject const* function, ExprRef const& value)
     return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2)) : nullptr;
 }
 
-// For what isn't one: a = 2 b = 3, which was refused, and a = {5, 6}[1].
+// For what isn't one: a = 2 b = 3, which was refused, a = {5, 6}[1], and what leads on and on.
 bool isValue(ExprRef const& value)
 {
-    if (value->head()->isList()) {
+    if (value->head()->isList() || (value == Symbol::Failed && WasEvaluationGivenUp())) {
         Kernel::running().remarkOn(value);
         throw NoValueSignal();
     }

@@ -16,6 +16,7 @@
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/SymbolNames.h"
+#include "QuorKernel/WrittenForm.h"
 
 #include <algorithm>
 #include <cctype>
@@ -780,6 +781,21 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call)
     return std::nullopt;
 }
 
+// A fit finds all letters but those with a value: after a = 5, only the b of a x + b.
+static std::optional<Remark> remarkOnFit(ExprObject const* call)
+{
+    if (!call->isCallOf("Fit", 3))
+        return std::nullopt;
+    ExprObject const* const fitted = call->part(2);
+    const std::vector<ExprRef> others = LettersWithin(call); // as x
+    for (ExprRef const& letter : LettersIn(fitted->isCallOf(Symbol::Set, 2) ? fitted->part(2) : fitted))
+        if (const ExprRef value = Kernel::running().values.get(letter.get()).expression;
+            value && !isList(value) && !FindUnsetSymbol(value.get()) && !IsAmong(letter, others))
+            return Remark{"set", Told("{1} stays {2} in this fit. After Clear[{1}] it is sought, too.",
+                                      {NameAsTyped(letter.get()), textOf(value.get())})};
+    return std::nullopt;
+}
+
 // The factor f of f(2) may be a function of yesterday, and the factor g one that was written g = x^2.
 static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<ExprRef const> letters)
 {
@@ -821,6 +837,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark = remarkOnFunctionAlone(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnSetLetter(input))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnFit(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input))
         return remark;
