@@ -68,10 +68,12 @@
 ; Maxima's own never ends at -2^-100, whose last digit changes with each step.
 (defvar *arctan-of-long* (symbol-function 'fpatan))
 (defun fpatan (x) (if (minusp (car x)) (fpminus (funcall *arctan-of-long* (fpminus x))) (funcall *arctan-of-long* x)))
+; Maxima's own, also where this file is loaded once more.
+(defun own-of (function) (or (get function 'own) (setf (get function 'own) (symbol-function function))))
 ; Lisp ends where a number has no room in memory, as 100^(4 10^12) where a solution is looked for far away, and (x/10)^(10^16)
 ; where logarithms are put together.
 (dolist (function '(exptb cexpt))
-  (let ((own (or (get function 'own) (setf (get function 'own) (symbol-function function)))))
+  (let ((own (own-of function)))
     (setf (symbol-function function)
           (lambda (base exponent)
             (if (and (integerp base) (integerp exponent) (> (* (integer-length (1- (abs base))) (abs exponent)) 100000000))
@@ -124,7 +126,7 @@
 ; limit of (-1)^k binomial(n, k) leads to the next one, and so do the series on the way to the transform of sin(a sqrt(t)).
 (defvar *calls-within* nil)
 (dolist (function '(integrator limitinf try-expansion))
-  (let ((function function) (own (or (get function 'own) (setf (get function 'own) (symbol-function function)))))
+  (let ((function function) (own (own-of function)))
     (setf (symbol-function function)
           (lambda (&rest arguments)
             (let ((*calls-within* (cons function *calls-within*)))
@@ -132,7 +134,7 @@
 ; Maxima's own polylogarithms go from z to 1/z where z lies outside of the unit circle, and so on and on where rounding leaves both outside, as
 ; e^(1.9 i) and its inverse.
 (dolist (function '(bigfloat::li2numer bigfloat::li3numer))
-  (let ((own (or (get function 'own) (setf (get function 'own) (symbol-function function)))))
+  (let ((own (own-of function)))
     (setf (symbol-function function)
           (lambda (z &aux (size (bigfloat:abs z)))
             (funcall own (if (and (bigfloat:> size 1) (bigfloat:>= (bigfloat:abs (bigfloat:/ z)) 1)) (bigfloat:* z (bigfloat:expt (bigfloat:- 2 size) 4)) z))))))

@@ -275,11 +275,11 @@
 
 ; Far out tanh(x) - 1 has lost its digits, and more of them lead on and on. So has sin(2 x)/cos(x) - 2 beside pi/2, where it has no
 ; value. Where curves touch, each step goes half of the way until half of the digits are lost, and a double one all of it.
-(defun closer-zero (functions unknowns at units)
+(defun closer-zero (functions unknowns at units &aux (derivatives (mapcar (lambda (f) (mapcar (lambda (u) ($diff f u)) unknowns)) functions)))
   (labels ((step-from (at &optional (right 'fraction-at))
              (at-values unknowns at
                (lambda ()
-                 (let ((values (mapcar right functions)) (slopes (mapcar (lambda (f) (mapcar (lambda (u) (fraction-at ($diff f u))) unknowns)) functions)))
+                 (let ((values (mapcar right functions)) (slopes (mapcar (lambda (row) (mapcar 'fraction-at row)) derivatives)))
                    (if (some (lambda (row) (member nil row)) (cons values slopes)) 'unknown (solve-numbers slopes values))))))
            (is-within (distance step) (and (consp step) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units)))
            (has-gap () (at-values unknowns at (lambda () (some (lambda (f) (divides-by-nothing f 1d-2)) functions)))))

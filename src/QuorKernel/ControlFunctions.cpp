@@ -556,16 +556,6 @@ constexpr FunctionRow rows[] = {
 
 }
 
-ExprRef WithValuesOfLetters(ExprObject const* part)
-{
-    if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
-        return Evaluate(part);
-    if (!part->isCall() || !(IsFormula(part) || part->isCallOf("If")))
-        return part;
-    const OpenSymbols open(Kernel::running().values.open, LettersOfCall(part));
-    return ExprMapParts(part, WithValuesOfLetters);
-}
-
 void RegisterControlFunctions()
 {
     RegisterFunctions(rows);

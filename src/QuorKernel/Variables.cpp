@@ -170,6 +170,16 @@ ExprRef ValueOfAnswer(ExprObject const* answer)
     return Evaluate(answer);
 }
 
+ExprRef WithValuesOfLetters(ExprObject const* part)
+{
+    if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
+        return Evaluate(part);
+    if (!part->isCall() || !(IsFormula(part) || part->isCallOf("If")))
+        return part;
+    const OpenSymbols open(Kernel::running().values.open, LettersOfCall(part));
+    return ExprMapParts(part, WithValuesOfLetters);
+}
+
 ExprRef AsAnswer(ExprRef const& result)
 {
     const std::vector<ExprRef> told = LettersToldBy(result.get());
