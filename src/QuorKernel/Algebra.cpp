@@ -738,22 +738,27 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         return formula;
     ExprRef result = ExprMapParts(
         formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
-    for (int i = 2; i <= result->length(); ++i) {
-        const ExprRef range(result->part(i));
-        const auto holdsLetter = [&range](ExprRef const& number) {
-            return ContainsLetter(number.get(), range->part(1));
-        };
-        if (!isRange(result.get(), i) ||
-            (std::ranges::none_of(numbers, holdsLetter) &&
-             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter)))
+    for (int i = result->length(); i > 1; --i) {
+        if (!isRange(result.get(), i))
             continue;
-        const ExprRef letter(range->part(1));
+        const ExprRef range(result->part(i)), letter(range->part(1));
+        const std::vector<ExprRef> parts = ArgumentsOf(result.get());
+        const std::span outer = std::span(parts).subspan(1, std::size_t(i) - 2);
+        const auto holdsLetter = [&letter](ExprRef const& part) {
+            return ContainsLetter(part.get(), letter.get());
+        };
+        if (std::ranges::none_of(numbers, holdsLetter) && std::ranges::none_of(outer, holdsLetter) &&
+            std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter))
+            continue;
         std::string name = NameAsTyped(letter.get()) + '$';
         while (result->containsSymbolNamed(name.c_str())) // of a sum in a sum
             name += '$';
         const ExprRef other = MakeSymbolExpr(name);
+        // It stands in the formula and in the ranges behind it, which lie inside.
         result = ExprReplacePart(ReplaceLetters(result, {&letter, 1}, {&other, 1}), i,
                                  ExprReplacePart(range, 1, other));
+        for (int place = 2; ExprRef const& part : outer)
+            result = ExprReplacePart(result, place++, part);
     }
     return result;
 }
