@@ -232,7 +232,7 @@
         (mapcar (lambda (value) (raised (by-constants (with-plain-constants value)) (divided 1 rest)))
                 (from-ode2 (list '(mequal simp) noun (times rest (plus (times p y) q))) y x))))))
 (defun from-ode2 (equation y x)
-  (let ((solved (let (($%e_to_numlog t)) (attempted '$ode2 equation y x)))) ; x^(5/2), not e^(5 ln(x)/2)
+  (let ((solved (let (($%e_to_numlog t) ($radexpand '$all)) (attempted '$ode2 equation y x)))) ; x^(5/2), not e^(5 ln(x)/2), and x, not sqrt(x^2)
     (cond ((null solved) nil)
           ((and (eq (cadr solved) y) (freeof y (caddr solved))) (list (caddr solved)))
           (t (or (solutions-for solved y)

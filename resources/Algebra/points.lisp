@@ -13,7 +13,7 @@
     (flet ((put (values) (loop for v in variables for value in values do (setf (get v 'point) value))))
       (unwind-protect (progn (put values) (funcall function)) (put former)))))
 
-(defun no-value () (throw 'no-value nil))
+(defun no-value (&optional size) (throw 'no-value size)) ; which may be beyond all numbers
 
 (defun is-finite (number)
   (and (numberp number)
@@ -108,6 +108,7 @@
                     (if function
                         (let ((x (calculate (cadr e))))
                           (when (and (eq operator '%log) (zerop x)) (no-value))
+                          (when (and (member operator '(%log %asinh %acosh)) (not (is-finite x))) (no-value x)) ; 1/ln(e^1000 + 1) is not 0
                           (funcall function x))
                         (calculate-other e)))))))))
 (defconstant pi-number 3.141592653589793d0)

@@ -742,23 +742,24 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         if (!isRange(result.get(), i))
             continue;
         const ExprRef range(result->part(i)), letter(range->part(1));
-        const std::vector<ExprRef> parts = ArgumentsOf(result.get());
-        const std::span outer = std::span(parts).subspan(1, std::size_t(i) - 2);
         const auto holdsLetter = [&letter](ExprRef const& part) {
             return ContainsLetter(part.get(), letter.get());
         };
-        if (std::ranges::none_of(numbers, holdsLetter) && std::ranges::none_of(outer, holdsLetter) &&
+        int outer = i - 1; // a range for the same letter, which means another one
+        while (outer > 1 && !(isRange(result.get(), outer) && result->part(outer)->part(1) == letter))
+            --outer;
+        if (outer == 1 && std::ranges::none_of(numbers, holdsLetter) &&
             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter))
             continue;
         std::string name = NameAsTyped(letter.get()) + '$';
         while (result->containsSymbolNamed(name.c_str())) // of a sum in a sum
             name += '$';
         const ExprRef other = MakeSymbolExpr(name);
-        // It stands in the formula and in the ranges behind it, which lie inside.
+        const std::vector<ExprRef> parts = ArgumentsOf(result.get());
         result = ExprReplacePart(ReplaceLetters(result, {&letter, 1}, {&other, 1}), i,
                                  ExprReplacePart(range, 1, other));
-        for (int place = 2; ExprRef const& part : outer)
-            result = ExprReplacePart(result, place++, part);
+        for (int place = 2; outer > 1 && place < i; ++place)
+            result = ExprReplacePart(result, place, parts[std::size_t(place) - 1]);
     }
     return result;
 }

@@ -50,8 +50,8 @@ void RegisterAlgebraFunctions();
 // What a call is about, and what has no value there: x in solve(x^2 = 4, x).
 std::vector<ExprRef> LettersOfCall(ExprObject const* call);
 std::vector<ExprRef> LettersWithin(ExprObject const* formula);
-// The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands outside, too: in one of these,
-// in n, or in a range before it.
+// The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands in one of these, too, in n,
+// or as the letter of another range.
 ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers);
 // The function, to be called with these arguments. What is given for n in sum(k n, k, 1, n) is a number and
 // has nothing to do with k, which gets another name where it stands there, too.
