@@ -732,6 +732,25 @@ static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<E
     return given;
 }
 
+// After v = 3 t^2, the t of integrate(v, t, 0, t) is also that of v.
+static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
+{
+    SymbolValues& values = Kernel::running().values;
+    const ExprRef name = VariableNamed(part);
+    if (!name)
+        return HasArguments(part)
+                   ? ExprMapParts(
+                         part, [&letter](ExprObject const* inner) { return withFormulasOf(letter, inner); })
+                   : part;
+    const SymbolValues::Value stored = values.read(name.get());
+    if (!stored.expression || IsAmong(name, values.open))
+        return part;
+    OpenSymbols open(values.open);
+    open.add(name);
+    const ExprRef formula = withFormulasOf(letter, stored.expression.get());
+    return ContainsLetter(formula.get(), letter.get()) ? formula : part;
+}
+
 ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
 {
     if (!HasArguments(formula.get()))
@@ -756,7 +775,9 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
             name += '$';
         const ExprRef other = MakeSymbolExpr(name);
         const std::vector<ExprRef> parts = ArgumentsOf(result.get());
-        result = ExprReplacePart(ReplaceLetters(result, {&letter, 1}, {&other, 1}), i,
+        const OpenSymbols open(Kernel::running().values.open, LettersWithin(result.get()));
+        const ExprRef whole = withFormulasOf(letter, result.get());
+        result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}), i,
                                  ExprReplacePart(range, 1, other));
         for (int place = 2; outer > 1 && place < i; ++place)
             result = ExprReplacePart(result, place, parts[std::size_t(place) - 1]);
