@@ -743,7 +743,7 @@ static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
                          part, [&letter](ExprObject const* inner) { return withFormulasOf(letter, inner); })
                    : part;
     const SymbolValues::Value stored = values.read(name.get());
-    if (!stored.expression || IsAmong(name, values.open))
+    if (!stored.expression || stored.isFunction() || IsAmong(name, values.open))
         return part;
     OpenSymbols open(values.open);
     open.add(name);
