@@ -796,12 +796,19 @@
           do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) (as-bigfloat expression)))))
                (cond ((is-rational expression) (return value))
                      ((null (and value (size-in-bits value)))
-                      (cond ((is-special expression) (return (number-at expression))) ; maxima has a double for it, and no more
-                            ((> digits most-digits) (return nil)))) ; as of 1/0
+                      (let ((short (and (is-special expression) (sure-double-at expression))))
+                        (when (or short (> digits most-digits)) (return short)))) ; nil as of 1/0
                      ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted)))
                       (return (without-noise value former)))
                      ((> digits most-digits) (return (and (< (size-in-bits value) (- digits)) 0))))
                (setq former value)))))
+; Maxima has Bessel functions and others for doubles alone. What is left of a difference of them has fewer digits, and one of which
+; none is left tells nothing of what it stands in.
+(defun sure-double-at (e &aux (value (number-at e)) (noise (noise-of-sum e)))
+  (cond ((or (null value) (some (lambda (part) (parts-where (lambda (e) (<= (abs (or (number-at e) 1d300)) (noise-of-sum e))) part)) (cdr e))) nil)
+        ((< noise (* 1d-14 (abs value))) value)
+        (t (let ((*doubt* noise)) (in-sure-digits value)))))
+(defun noise-of-sum (e) (if (is-call e 'mplus) (* 1d-15 (reduce '+ (cdr e) :key (lambda (term) (abs (or (number-at term) 0))))) -1))
 ; The angle of a root of a negative number comes with a root of 3.
 ; Parts come first: of roots within roots maxima takes seconds to find them at once, and of arcsin(-10^15) for ever.
 (defun as-bigfloat (e)
