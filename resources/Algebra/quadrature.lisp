@@ -40,6 +40,8 @@
           ((or (eq from '$inf) (eq to '$minf) (and a b (> a b)))
            (multiple-value-bind (value is-sure size) (number-of-real-integral f x to from)
              (values (if (numberp value) (- value) value) is-sure size)))
+          ((and a b (/= a 0) (is-near a b 1d-3)) ; 10^20 + 1 is 10^20 in numbers
+           (number-of-real-integral (maxima-substitute (plus x from) x f) x 0 (plain ($ratsimp (difference to from)))))
           (t (let ((unit (unit-of-places f x a b)))
                (if (= unit 1) (number-between f x from to)
                    (flet ((in-units (end) (if (end-at end) (divided end (number-of unit)) end)))
