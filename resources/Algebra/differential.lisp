@@ -104,7 +104,7 @@
                           (let ((size (call-of 'mabs (with-sizes (cadr e))))) (simplifya (list* (list (caar e)) (if start (branch-at size x start) size) (cddr e)) nil))))
                       e))
            (is-real-elsewhere (e value)
-             (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive (not (and start (< start 0)))))
+             (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive (and start (>= start 0))))
            (share (e) (share-that-solves rule name e x :only-positive nil)))
     (let ((real (with-sizes value)))
       (if (and (not (alike1 real value)) (or (is-real-elsewhere real value) (is-real-elsewhere (with-negative-constants real) (with-negative-constants value)))
