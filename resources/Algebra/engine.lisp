@@ -310,6 +310,7 @@
 (defun fraction-from (number) (if (integerp number) number (/ (cadr number) (caddr number))))
 (defun is-rational (expression) (or (integerp expression) (is-call expression 'rat)))
 (defun long-decimal (whole power digits)
+  (when (> (abs power) 100000) (refuse (if (plusp power) "toolarge" "unsure"))) ; written out, as all numbers are here
   (unless (eq *has-decimals* t) (setq *has-decimals* (min digits (or *has-decimals* digits))))
   (number-of (* whole (expt 10 power))))
 
@@ -738,14 +739,18 @@
 ; Decimals.
 
 ; 3.14`3 for pi, rounded once: 0.12349 is 0.123 to three digits.
+; Millions of digits before or behind the point, as of e^(10^6), would take minutes: a power of ten is taken out first.
 (defun digits-text (number)
-  (let* ((exact (abs (fraction-in number))) (power (floor (* (- (integer-length (numerator exact)) (integer-length (denominator exact))) 0.30103d0))))
+  (let* ((size (caddr number)) (outside (if (< (abs size) 10000) 0 (floor (* size 0.30103d0))))
+         (exact (abs (fraction-in (if (zerop outside) number (with-many-digits `((mtimes) ,number ((mexpt) 10 ,(- outside))) nil (+ 30 *digits*))))))
+         (power (floor (* (- (integer-length (numerator exact)) (integer-length (denominator exact))) 0.30103d0))))
     (if (zerop exact) "0."
         (let ((whole 0))
           (loop while (>= exact (expt 10 (1+ power))) do (incf power))
           (loop while (< exact (expt 10 power)) do (decf power))
           (setq whole (round (* exact (expt 10 (- *digits* 1 power)))))
           (when (= whole (expt 10 *digits*)) (incf power)) ; 0.9999
+          (incf power outside)
           (let ((text (string-right-trim "0" (princ-to-string whole))))
             (format nil "~a~a.~a`~a~a" (if (minusp (cadr number)) "-" "") (char text 0) (subseq text 1) *digits* (if (zerop power) "" (format nil "*^~a" power))))))))
 
