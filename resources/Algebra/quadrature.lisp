@@ -17,8 +17,9 @@
                  (mapc #'look (cdr e)))))
       (look f))
     peaks))
-(defvar *places-of-all-sizes*
-  (let ((sizes (loop for power from -30 to 30 by 1/2 collect (* 1.23d0 (expt 10d0 power))))) (append (mapcar '- (reverse sizes)) sizes)))
+(defun places-of-sizes (sizes) (append (mapcar '- (reverse sizes)) sizes))
+(defvar *places-of-all-sizes* (places-of-sizes (loop for power from -30 to 30 by 1/2 collect (* 1.23d0 (expt 10d0 power)))))
+(defvar *places-beyond* (places-of-sizes (loop for power from 31 to 140 for size = (expt 10d0 power) collect (/ size) collect size)))
 
 (defun inner-ones (places a b &optional (close 0))
   (remove-if-not (lambda (at) (and (or (null a) (< (+ a close) at)) (or (null b) (< at (- b close))))) places))
@@ -51,14 +52,17 @@
 ; An atom ends at 10^-10 m, a line of light lies at 10^15 Hz: the unit in which f counts at about 1, a power of two, so that
 ; no digit changes. What counts as far as one can see, as sin(x/1000)/x does, is measured by its angles.
 (defun unit-of-places (f x a b)
-  (let* ((places (inner-ones (append *places-of-all-sizes* (peaks-between f x a b)) a b))
-         (far-away (* 1d-3 (reduce 'max places :key 'abs :initial-value 0d0))) (best 0) (most 0) (most-far-away 0))
-    (dolist (at places)
-      (let ((weight (abs (* at (or (value-where f x at) 0)))))
-        (when (> weight most) (setq best (abs at) most weight))
-        (when (> (abs at) far-away) (setq most-far-away (max most-far-away weight)))))
+  (let ((places (inner-ones (append *places-of-all-sizes* (peaks-between f x a b)) a b)) (best 0) (most 0) (most-far-away 0))
+    (flet ((look (places &aux (far-away (* 1d-3 (reduce 'max places :key 'abs :initial-value 0d0))))
+             (setq most-far-away 0)
+             (dolist (at places)
+               (let ((weight (abs (* at (or (value-where f x at) 0)))))
+                 (when (> weight most) (setq best (abs at) most weight))
+                 (when (> (abs at) far-away) (setq most-far-away (max most-far-away weight)))))))
+      (look places)
+      (unless (< 1d-27 best 1d27) (look (append places (inner-ones *places-beyond* a b))))) ; that of e^(-x/10^40) lies there
     (cond ((>= most-far-away (* 1d-3 most)) (rational (/ (or (whole-turn f x) (* 2 pi-number)) 2 pi-number)))
-          ((or (< 1d-27 best 1d-3) (< 1d3 best 1d27)) (expt 2 (round (log best 2))))
+          ((or (< 1d-137 best 1d-3) (< 1d3 best 1d137)) (expt 2 (round (log best 2))))
           (t 1))))
 
 (defun breaks-between (f x a b &aux (close (* 1d-9 (if (and a b) (- b a) 1))))
@@ -69,7 +73,7 @@
 ; The borders of cases lie before the tail, which would jump there, as also the pole of 1/(x (x - 9)) does. Those of angles have no end.
 (defun number-between (f x from to)
   (let* ((a (end-at from)) (b (end-at to))
-         (peaks (peaks-and-borders f x a b))
+         (peaks (append (when (and a b (> (- b a) 1d9)) (inner-ones '(-1d2 1d2) a b)) (peaks-and-borders f x a b))) ; it counts at about 1
          (breaks (unless (has-angle f x) (breaks-between f x a b))) (turns (append breaks peaks))
          (low (or a (- (reduce 'min turns :initial-value (min 0d0 (or b 0d0))) 1)))
          (high (or b (+ (reduce 'max turns :initial-value (max 0d0 (or a 0d0))) 1)))
