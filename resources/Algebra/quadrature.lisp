@@ -85,7 +85,7 @@
              (cond ((eq value 'diverges) (return-from number-between 'diverges))
                    ((null value) (return-from number-between (values nil nil size))))
              (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (incf doubt (or size 1d300)))))
-      (loop for (p q) on places while q do (if (value-where f x (/ (+ p q) 2)) (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q))) (gather nil)))
+      (loop for (p q) on places while q do (if (value-where f x (/ (+ p q) 2)) (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q) (eql p a) (eql q b))) (gather nil)))
       (unless a (multiple-value-call #'gather (tail-of-integral f x low -1)))
       (unless b (multiple-value-call #'gather (tail-of-integral f x high 1))))
     ; What is sin(x) up to 2, and 0 behind it, has at 2 all that it has from 2 on.
@@ -97,11 +97,15 @@
 (defun end-of-sizes (sizes times)
   (let ((falls (and (notany 'null sizes) (notany 'zerop sizes) (loop for (a b) on sizes while b collect (/ (log (/ a b)) (log times))))))
     (cond ((null falls) nil) ((some (lambda (fall) (> fall 0.05d0)) falls) nil) ((< (reduce 'min falls) 1d-4) 'diverges) (t 'slow))))
-; e^(1/h) soon has no numbers. Nor has e^(1000 x) up to 1, which has a value there.
-(defun end-beside (function length value)
-  (let ((sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
-    (if (and (null value) (member nil sizes) (grows-beyond-numbers (lambda (p) (let ((v (funcall function (/ 1 p)))) (and v (/ v p p)))) (/ 1 length))) 'diverges
-        (end-of-sizes sizes 100))))
+; e^(1/h) soon has no numbers. Nor has e^(1000 x) up to 1, which has a value there. From 10^-20 on, 1/x has one that is larger still; where
+; poles were found in numbers, such a value tells nothing.
+(defun end-beside (function length value is-exact)
+  (let* ((nearest (* 1d-12 (min 1 length)))
+         (sizes (loop for part in '(1d6 1d4 1d2 1) for h = (* part nearest) collect (let ((v (funcall function h))) (and v (* h (abs v))))))
+         (end (if (and (null value) (member nil sizes) (grows-beyond-numbers (lambda (p) (let ((v (funcall function (/ 1 p)))) (and v (/ v p p)))) (/ 1 length))) 'diverges
+                  (end-of-sizes sizes 100)))
+         (there (and end is-exact value (sure-real-at value))))
+    (unless (and there (>= (* nearest (abs there)) (car (last sizes)))) end)))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
 ; the digits of x^2 - 1, but all of those of h^2 + 2 h. Those of ln(1 + h) are calculated with more digits. Where none get lost,
@@ -117,15 +121,15 @@
 (defun value-of-many-digits (f &aux (short (number-at f)))
   (unless (and short (not (real-at f short))) ; arcsin(-7000) is complex with any digits
     (let ((value (with-many-digits f (points-of f)))) (and value (real-at (attempted '$float value))))))
-(defun piece-of-integral (f x from to)
+(defun piece-of-integral (f x from to is-from-exact is-to-exact)
   (let* ((a (real-at from)) (b (real-at to)) (close (* 1d-2 (- b a)))
          (behind-a (beside-end f x from (* 1d-7 close))) (before-b (beside-end f x to (* -1d-7 close))))
     (labels ((at (point from-a from-b)
                (cond ((and behind-a from-a (< from-a close) (= point (+ a from-a))) (funcall behind-a from-a))
                      ((and before-b from-b (< from-b close) (= point (- b from-b))) (funcall before-b (- from-b)))
                      (t (value-where f x point)))))
-      (let ((ends (list (end-beside (lambda (h) (at (+ a h) h nil)) (- b a) (attempt (maxima-substitute from x f)))
-                        (end-beside (lambda (h) (at (- b h) nil h)) (- b a) (attempt (maxima-substitute to x f))))))
+      (let ((ends (list (end-beside (lambda (h) (at (+ a h) h nil)) (- b a) (attempt (maxima-substitute from x f)) is-from-exact)
+                        (end-beside (lambda (h) (at (- b h) nil h)) (- b a) (attempt (maxima-substitute to x f)) is-to-exact))))
         (cond ((member 'diverges ends) 'diverges)
               ((member 'slow ends) (values nil nil 'slow))
               (t (catch 'no-value (complete-integral #'at a b))))))))
