@@ -88,6 +88,7 @@
       (loop for (p q) on places while q do (if (value-where f x (/ (+ p q) 2)) (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q) (eql p a) (eql q b))) (gather nil)))
       (unless a (multiple-value-call #'gather (tail-of-integral f x low -1)))
       (unless b (multiple-value-call #'gather (tail-of-integral f x high 1))))
+    (setq *doubt* (max *doubt* (* 1d-15 sum-of-sizes))) ; over a whole turn, sin(x) leaves few digits of what stands beside it
     ; What is sin(x) up to 2, and 0 behind it, has at 2 all that it has from 2 on.
     (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) (<= doubt (* 1d-13 sum-of-sizes)) sum-of-sizes)))
 
