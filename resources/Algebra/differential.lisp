@@ -104,7 +104,7 @@
                           (let ((size (call-of 'mabs (with-sizes (cadr e))))) (simplifya (list* (list (caar e)) (if start (branch-at size x start) size) (cddr e)) nil))))
                       e))
            (is-real-elsewhere (e value)
-             (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive (not (and start (< start 0)))))
+             (at-usual-sizes (variables-in e) (lambda () (when (and (real-at e) (not (real-at value))) (return-from is-real-elsewhere t))) :only-positive (and start (>= start 0))))
            (share (e) (share-that-solves rule name e x :only-positive nil)))
     (let ((real (with-sizes value)))
       (if (and (not (alike1 real value)) (or (is-real-elsewhere real value) (is-real-elsewhere (with-negative-constants real) (with-negative-constants value)))
@@ -117,23 +117,25 @@
 (defun solve-differential (rule conditions name x)
   (let* ((*is-generic* t) (letter (variable-of name)) (order (reduce 'max (mapcar 'order-of (unknown-calls rule (list name)))))
          (equation (with-nouns rule (list name) (list letter) x)) (call (car (unknown-calls (make-list-of conditions) (list name)))) (start (and call (real-at (cadr call)))))
-    (flet ((solutions-among (general)
-             (let ((right (loop for given in general for value = (with-plain-constants given)
-                                for found = (and (= (length (constants-in value)) order) ; and not a pendulum that hangs still
-                                                 (find-if (lambda (value) (is-solution-of-differential rule name value x))
-                                                          (list value (with-negative-constants value) (maxima-substitute '$%k1 '$%c given)))) ; x e^(c x)
-                                when found collect (in-real-form rule name found x start))))
-               ; Where 1/sqrt(c - 2 x) solves y' = y^3, the other root does, too.
-               (dolist (value right)
-                 (let ((other (difference value)))
-                   (when (and (= order 1) (parts-where (lambda (e) (and (is-radical e) (constants-in e))) value) (notany (lambda (e) (alike1 e other)) right)
-                              (is-solution-of-differential rule name other x))
-                     (setq right (append right (list other))))))
-               (if (null conditions) (mapcar 'by-constants right)
-                   (loop for value in right
-                         for final = (unless-refused (with-conditions value conditions name x rule))
-                         when (and final (not (member final found :test 'alike1))) collect final into found
-                         finally (return found))))))
+    (labels ((solves (value) ; what holds for some constants alone may hold for those that are given
+               (if conditions (> (share-that-solves rule name value x) 0) (is-solution-of-differential rule name value x)))
+             (solutions-among (general)
+               (let ((right (loop for given in general for value = (with-plain-constants given)
+                                  for found = (and (= (length (constants-in value)) order) ; and not a pendulum that hangs still
+                                                   (find-if #'solves
+                                                            (list value (with-negative-constants value) (maxima-substitute '$%k1 '$%c given)))) ; x e^(c x)
+                                  when found collect (in-real-form rule name found x start))))
+                 ; Where 1/sqrt(c - 2 x) solves y' = y^3, the other root does, too.
+                 (dolist (value right)
+                   (let ((other (difference value)))
+                     (when (and (= order 1) (parts-where (lambda (e) (and (is-radical e) (constants-in e))) value) (notany (lambda (e) (alike1 e other)) right)
+                                (solves other))
+                       (setq right (append right (list other))))))
+                 (if (null conditions) (mapcar 'by-constants right)
+                     (loop for value in right
+                           for final = (unless-refused (with-conditions value conditions name x rule))
+                           when (and final (not (member final found :test 'alike1))) collect final into found
+                           finally (return found))))))
       (or (solutions-in-cases rule conditions name x order)
           (solutions-among (unless-refused (linear-solution rule name x order)))
           (with-solution-that-stays rule conditions name x order

@@ -310,6 +310,7 @@
 (defun fraction-from (number) (if (integerp number) number (/ (cadr number) (caddr number))))
 (defun is-rational (expression) (or (integerp expression) (is-call expression 'rat)))
 (defun long-decimal (whole power digits)
+  (when (> (abs power) 100000) (refuse (if (plusp power) "toolarge" "unsure"))) ; written out, as all numbers are here
   (unless (eq *has-decimals* t) (setq *has-decimals* (min digits (or *has-decimals* digits))))
   (number-of (* whole (expt 10 power))))
 
@@ -738,14 +739,18 @@
 ; Decimals.
 
 ; 3.14`3 for pi, rounded once: 0.12349 is 0.123 to three digits.
+; Millions of digits before or behind the point, as of e^(10^6), would take minutes: a power of ten is taken out first.
 (defun digits-text (number)
-  (let* ((exact (abs (fraction-in number))) (power (floor (* (- (integer-length (numerator exact)) (integer-length (denominator exact))) 0.30103d0))))
+  (let* ((size (caddr number)) (outside (if (< (abs size) 10000) 0 (floor (* size 0.30103d0))))
+         (exact (abs (fraction-in (if (zerop outside) number (with-many-digits `((mtimes) ,number ((mexpt) 10 ,(- outside))) nil (+ 30 *digits*))))))
+         (power (floor (* (- (integer-length (numerator exact)) (integer-length (denominator exact))) 0.30103d0))))
     (if (zerop exact) "0."
         (let ((whole 0))
           (loop while (>= exact (expt 10 (1+ power))) do (incf power))
           (loop while (< exact (expt 10 power)) do (decf power))
           (setq whole (round (* exact (expt 10 (- *digits* 1 power)))))
           (when (= whole (expt 10 *digits*)) (incf power)) ; 0.9999
+          (incf power outside)
           (let ((text (string-right-trim "0" (princ-to-string whole))))
             (format nil "~a~a.~a`~a~a" (if (minusp (cadr number)) "-" "") (char text 0) (subseq text 1) *digits* (if (zerop power) "" (format nil "*^~a" power))))))))
 
@@ -796,12 +801,19 @@
           do (let ((value (let (($fpprec digits)) (attempt (fpprec1 nil digits) (as-bigfloat expression)))))
                (cond ((is-rational expression) (return value))
                      ((null (and value (size-in-bits value)))
-                      (cond ((is-special expression) (return (number-at expression))) ; maxima has a double for it, and no more
-                            ((> digits most-digits) (return nil)))) ; as of 1/0
+                      (let ((short (and (is-special expression) (sure-double-at expression))))
+                        (when (or short (> digits most-digits)) (return short)))) ; nil as of 1/0
                      ((and former (> (- (size-in-bits value) (size-in-bits (difference value former))) (* 3.33 wanted)))
                       (return (without-noise value former)))
                      ((> digits most-digits) (return (and (< (size-in-bits value) (- digits)) 0))))
                (setq former value)))))
+; Maxima has Bessel functions and others for doubles alone. What is left of a difference of them has fewer digits, and one of which
+; none is left tells nothing of what it stands in.
+(defun sure-double-at (e &aux (value (number-at e)) (noise (noise-of-sum e)))
+  (cond ((or (null value) (some (lambda (part) (parts-where (lambda (e) (<= (abs (or (number-at e) 1d300)) (noise-of-sum e))) part)) (cdr e))) nil)
+        ((< noise (* 1d-14 (abs value))) value)
+        (t (let ((*doubt* noise)) (in-sure-digits value)))))
+(defun noise-of-sum (e) (if (is-call e 'mplus) (* 1d-15 (reduce '+ (cdr e) :key (lambda (term) (abs (or (number-at term) 0))))) -1))
 ; The angle of a root of a negative number comes with a root of 3.
 ; Parts come first: of roots within roots maxima takes seconds to find them at once, and of arcsin(-10^15) for ever.
 (defun as-bigfloat (e)

@@ -279,8 +279,6 @@
         ((or (alike1 from to) (is-zero f)) 0)
         ((and (eql from 0) (eq to '$inf) (has-bell-of-logarithm f x))
          (let ((power (letter-for '(power)))) (definite-integral (times (raised '$%e power) (maxima-substitute (raised '$%e power) x f)) power '$minf '$inf)))
-        ((and (real-at from) (real-at to) (is-near (real-at from) (real-at to) 1d-10)) ; 10^20 + 1 is 10^20 in numbers
-         (definite-integral (maxima-substitute (plus x from) x f) x 0 (plain ($ratsimp (difference to from)))))
         ((other-letters x f from to) (or (integral-with-whole-letters f x from to) (integral-with-letters f x from to)))
         (t (integral-of-numbers f x from to))))
 

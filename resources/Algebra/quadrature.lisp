@@ -17,8 +17,9 @@
                  (mapc #'look (cdr e)))))
       (look f))
     peaks))
-(defvar *places-of-all-sizes*
-  (let ((sizes (loop for power from -30 to 30 by 1/2 collect (* 1.23d0 (expt 10d0 power))))) (append (mapcar '- (reverse sizes)) sizes)))
+(defun places-of-sizes (sizes) (append (mapcar '- (reverse sizes)) sizes))
+(defvar *places-of-all-sizes* (places-of-sizes (loop for power from -30 to 30 by 1/2 collect (* 1.23d0 (expt 10d0 power)))))
+(defvar *places-beyond* (places-of-sizes (loop for power from 31 to 140 for size = (expt 10d0 power) collect (/ size) collect size)))
 
 (defun inner-ones (places a b &optional (close 0))
   (remove-if-not (lambda (at) (and (or (null a) (< (+ a close) at)) (or (null b) (< at (- b close))))) places))
@@ -40,6 +41,8 @@
           ((or (eq from '$inf) (eq to '$minf) (and a b (> a b)))
            (multiple-value-bind (value is-sure size) (number-of-real-integral f x to from)
              (values (if (numberp value) (- value) value) is-sure size)))
+          ((and a b (/= a 0) (is-near a b 1d-3)) ; 10^20 + 1 is 10^20 in numbers
+           (number-of-real-integral (maxima-substitute (plus x from) x f) x 0 (plain ($ratsimp (difference to from)))))
           (t (let ((unit (unit-of-places f x a b)))
                (if (= unit 1) (number-between f x from to)
                    (flet ((in-units (end) (if (end-at end) (divided end (number-of unit)) end)))
@@ -49,14 +52,17 @@
 ; An atom ends at 10^-10 m, a line of light lies at 10^15 Hz: the unit in which f counts at about 1, a power of two, so that
 ; no digit changes. What counts as far as one can see, as sin(x/1000)/x does, is measured by its angles.
 (defun unit-of-places (f x a b)
-  (let* ((places (inner-ones (append *places-of-all-sizes* (peaks-between f x a b)) a b))
-         (far-away (* 1d-3 (reduce 'max places :key 'abs :initial-value 0d0))) (best 0) (most 0) (most-far-away 0))
-    (dolist (at places)
-      (let ((weight (abs (* at (or (value-where f x at) 0)))))
-        (when (> weight most) (setq best (abs at) most weight))
-        (when (> (abs at) far-away) (setq most-far-away (max most-far-away weight)))))
+  (let ((places (inner-ones (append *places-of-all-sizes* (peaks-between f x a b)) a b)) (best 0) (most 0) (most-far-away 0))
+    (flet ((look (places &aux (far-away (* 1d-3 (reduce 'max places :key 'abs :initial-value 0d0))))
+             (setq most-far-away 0)
+             (dolist (at places)
+               (let ((weight (abs (* at (or (value-where f x at) 0)))))
+                 (when (> weight most) (setq best (abs at) most weight))
+                 (when (> (abs at) far-away) (setq most-far-away (max most-far-away weight)))))))
+      (look places)
+      (unless (< 1d-27 best 1d27) (look (append places (inner-ones *places-beyond* a b))))) ; that of e^(-x/10^40) lies there
     (cond ((>= most-far-away (* 1d-3 most)) (rational (/ (or (whole-turn f x) (* 2 pi-number)) 2 pi-number)))
-          ((or (< 1d-27 best 1d-3) (< 1d3 best 1d27)) (expt 2 (round (log best 2))))
+          ((or (< 1d-137 best 1d-3) (< 1d3 best 1d137)) (expt 2 (round (log best 2))))
           (t 1))))
 
 (defun breaks-between (f x a b &aux (close (* 1d-9 (if (and a b) (- b a) 1))))
@@ -67,7 +73,7 @@
 ; The borders of cases lie before the tail, which would jump there, as also the pole of 1/(x (x - 9)) does. Those of angles have no end.
 (defun number-between (f x from to)
   (let* ((a (end-at from)) (b (end-at to))
-         (peaks (peaks-and-borders f x a b))
+         (peaks (append (when (and a b (> (- b a) 1d9)) (inner-ones '(-1d2 1d2) a b)) (peaks-and-borders f x a b))) ; it counts at about 1
          (breaks (unless (has-angle f x) (breaks-between f x a b))) (turns (append breaks peaks))
          (low (or a (- (reduce 'min turns :initial-value (min 0d0 (or b 0d0))) 1)))
          (high (or b (+ (reduce 'max turns :initial-value (max 0d0 (or a 0d0))) 1)))
@@ -79,9 +85,10 @@
              (cond ((eq value 'diverges) (return-from number-between 'diverges))
                    ((null value) (return-from number-between (values nil nil size))))
              (incf sum value) (incf sum-of-sizes (or size (abs value))) (unless sure (incf doubt (or size 1d300)))))
-      (loop for (p q) on places while q do (if (value-where f x (/ (+ p q) 2)) (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q))) (gather nil)))
+      (loop for (p q) on places while q do (if (value-where f x (/ (+ p q) 2)) (multiple-value-call #'gather (piece-of-integral f x (exactly p) (exactly q) (eql p a) (eql q b))) (gather nil)))
       (unless a (multiple-value-call #'gather (tail-of-integral f x low -1)))
       (unless b (multiple-value-call #'gather (tail-of-integral f x high 1))))
+    (setq *doubt* (max *doubt* (* 1d-15 sum-of-sizes))) ; over a whole turn, sin(x) leaves few digits of what stands beside it
     ; What is sin(x) up to 2, and 0 behind it, has at 2 all that it has from 2 on.
     (values (if (< (abs sum) (* 1d-13 sum-of-sizes)) 0d0 sum) (<= doubt (* 1d-13 sum-of-sizes)) sum-of-sizes)))
 
@@ -91,11 +98,15 @@
 (defun end-of-sizes (sizes times)
   (let ((falls (and (notany 'null sizes) (notany 'zerop sizes) (loop for (a b) on sizes while b collect (/ (log (/ a b)) (log times))))))
     (cond ((null falls) nil) ((some (lambda (fall) (> fall 0.05d0)) falls) nil) ((< (reduce 'min falls) 1d-4) 'diverges) (t 'slow))))
-; e^(1/h) soon has no numbers. Nor has e^(1000 x) up to 1, which has a value there.
-(defun end-beside (function length value)
-  (let ((sizes (loop for part in '(1d-6 1d-8 1d-10 1d-12) for h = (* part (min 1 length)) collect (let ((v (funcall function h))) (and v (* h (abs v)))))))
-    (if (and (null value) (member nil sizes) (grows-beyond-numbers (lambda (p) (let ((v (funcall function (/ 1 p)))) (and v (/ v p p)))) (/ 1 length))) 'diverges
-        (end-of-sizes sizes 100))))
+; e^(1/h) soon has no numbers. Nor has e^(1000 x) up to 1, which has a value there. From 10^-20 on, 1/x has one that is larger still; where
+; poles were found in numbers, such a value tells nothing.
+(defun end-beside (function length value is-exact)
+  (let* ((nearest (* 1d-12 (min 1 length)))
+         (sizes (loop for part in '(1d6 1d4 1d2 1) for h = (* part nearest) collect (let ((v (funcall function h))) (and v (* h (abs v))))))
+         (end (if (and (null value) (member nil sizes) (grows-beyond-numbers (lambda (p) (let ((v (funcall function (/ 1 p)))) (and v (/ v p p)))) (/ 1 length))) 'diverges
+                  (end-of-sizes sizes 100)))
+         (there (and end is-exact value (sure-real-at value))))
+    (unless (and there (>= (* nearest (abs there)) (car (last sizes)))) end)))
 
 ; Where f has no value at an end, it is written anew for the distance from there: right beside 1 nothing is left of
 ; the digits of x^2 - 1, but all of those of h^2 + 2 h. Those of ln(1 + h) are calculated with more digits. Where none get lost,
@@ -111,15 +122,15 @@
 (defun value-of-many-digits (f &aux (short (number-at f)))
   (unless (and short (not (real-at f short))) ; arcsin(-7000) is complex with any digits
     (let ((value (with-many-digits f (points-of f)))) (and value (real-at (attempted '$float value))))))
-(defun piece-of-integral (f x from to)
+(defun piece-of-integral (f x from to is-from-exact is-to-exact)
   (let* ((a (real-at from)) (b (real-at to)) (close (* 1d-2 (- b a)))
          (behind-a (beside-end f x from (* 1d-7 close))) (before-b (beside-end f x to (* -1d-7 close))))
     (labels ((at (point from-a from-b)
                (cond ((and behind-a from-a (< from-a close) (= point (+ a from-a))) (funcall behind-a from-a))
                      ((and before-b from-b (< from-b close) (= point (- b from-b))) (funcall before-b (- from-b)))
                      (t (value-where f x point)))))
-      (let ((ends (list (end-beside (lambda (h) (at (+ a h) h nil)) (- b a) (attempt (maxima-substitute from x f)))
-                        (end-beside (lambda (h) (at (- b h) nil h)) (- b a) (attempt (maxima-substitute to x f))))))
+      (let ((ends (list (end-beside (lambda (h) (at (+ a h) h nil)) (- b a) (attempt (maxima-substitute from x f)) is-from-exact)
+                        (end-beside (lambda (h) (at (- b h) nil h)) (- b a) (attempt (maxima-substitute to x f)) is-to-exact))))
         (cond ((member 'diverges ends) 'diverges)
               ((member 'slow ends) (values nil nil 'slow))
               (t (catch 'no-value (complete-integral #'at a b))))))))

@@ -35,13 +35,13 @@
 
 (define |Dot| (&rest factors)
   (reduce (lambda (a b) (if (are-vectors a b) (dot (vector-of a) (vector-of b)) (dot a b))) factors))
-; Infinity is no letter, which would cancel out.
-(defun simplified (operator arguments)
-  (if (null (intersection '($inf $minf $infinity) arguments)) ; notany takes minutes for a million
-      (simplifya (cons (list operator) arguments) nil)
-      (let* ((value (simpinf (cons (list operator) arguments)))
-             (is-open (case operator (mtimes (member 0 arguments)) (mexpt (or (eql (car arguments) 1) (eql (cadr arguments) 0))))))
-        (if (or is-open (member value '($und $ind))) (refuse "failed") value))))
+; Infinity is no letter, which would cancel out, and what has no value leads to none.
+(defun simplified (operator arguments &aux (units (intersection '($inf $minf $infinity $und $ind) arguments))) ; notany takes minutes for a million
+  (cond ((null units) (simplifya (cons (list operator) arguments) nil))
+        ((intersection '($und $ind) units) '$und)
+        (t (let* ((value (simpinf (cons (list operator) arguments)))
+                  (is-open (case operator (mtimes (member 0 arguments)) (mexpt (or (eql (car arguments) 1) (eql (cadr arguments) 0))))))
+             (if (or is-open (member value '($und $ind))) (refuse "failed") value)))))
 
 (defun need-one-length (lists) (when (cdr (remove-duplicates lists :key 'length)) (refuse "shapes")))
 (define |Plus| (&rest terms)

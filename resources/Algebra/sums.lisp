@@ -152,18 +152,28 @@
                 (or (>= (/ (third far) (+ from 100000)) (* 0.998d0 (/ (second far) (+ from 10000))))
                     (and (>= (third far) (* 0.9d0 (second far))) (>= (second far) (* 0.9d0 (first far))) (is-of-one-sign term from))))
            ; The terms e^(-n/10^6) have yet to fall: their sum is finite, but not found in numbers.
-           (let ((beyond (largest-of-terms term (expt 10 15)))) (if (and beyond (< beyond (* 0.9d0 (third far)))) nil 'diverges)))
+           (if (loop for (near beyond) on (cons (third far) (mapcar (lambda (i) (largest-of-terms term i)) (list (expt 10 15) (expt 10 20))))
+                     thereis (and near beyond (< beyond (* 0.9d0 near)))) nil 'diverges))
           (t (let* ((sum 0d0) (sums nil) (sizes nil) (gone (position-if (lambda (size) (and size (< size 1d-20))) far))) ; those of 0.9^n cos(n/5) are, from 1000 on
                (loop for i from 0 to (if gone (* 1000 (expt 10 gone)) 340) ; sin(n/3)/n^2 has its limit in 40 sums far out, not in the first ones
                      do (let ((v (funcall term (+ from i))))
                           (unless v (return-from number-of-real-sum nil))
                           (incf sum v) (push sum sums) (push (abs v) sizes))
                         (when (>= i 40)
-                          (cond ((and (/= sum 0) (is-near sum (nth 20 sums) 1d-15) (is-near sum (nth 7 sums) 1d-15)) (return-from number-of-real-sum (values sum t)))
+                          (cond ((and (/= sum 0) (is-near sum (nth 20 sums) 1d-15) (is-near sum (nth 7 sums) 1d-15))
+                                 (return-from number-of-real-sum (if (< (reduce 'max sizes) (* 1d3 (abs sum))) (values sum t) (sum-in-many-digits f k from i))))
                                 ((and (= i 40) (is-of-one-sign term from))
                                  (multiple-value-bind (value is-sure) (sum-by-integral f k from)
                                    (return-from number-of-real-sum (if is-sure (values value t) (slow-sum term from))))))))
                (and (become-smaller (nreverse sizes)) (drawn-to-limit (nreverse (subseq sums 0 41)))))))))
+; In doubles nothing is left of e^-30, of whose terms the largest are 10^11.
+(defun sum-in-many-digits (f k from least-count)
+  (let ((sum 0) (size 0) (small-ones 0))
+    (dotimes (i (+ least-count 1000))
+      (let ((v (or (fraction-at (maxima-substitute (+ from i) k f)) (return))))
+        (incf sum v)
+        (setq size (max size (abs v)) small-ones (if (<= (abs v) (* (expt 10 -17) (max (abs sum) (* size (expt 10 -80))))) (1+ small-ones) 0))
+        (when (and (> i least-count) (> small-ones 7)) (return (values (if (< (abs sum) (* size (expt 10 -80))) 0d0 ($float ($bfloat (number-of sum)))) t)))))))
 ; After Gregory: all terms from a place on are the integral from there and a half of the first term, but for some of the
 ; differences between them. Smooth ones have the same sum by any two places behind their peaks, and cos(pi n)^2/n^2 has not.
 (defun sum-by-integral (f k from &aux (last (ceiling (reduce 'max (peaks-and-borders f k from nil) :initial-value from))))

@@ -9,7 +9,6 @@
 #include <cctype>
 #include <charconv>
 #include <cmath>
-#include <cstdlib>
 #include <optional>
 #include <span>
 #include <vector>
@@ -39,11 +38,9 @@ void appendReal(std::string& text, double value)
     text.append(digits.data(), end);
 }
 
-// One that is longer than a double keeps all its digits: -1.25 with 30 of them is (|Real| -125 -2 30). Null
-// where the algebra could not write it out.
+// One that is longer than a double keeps all its digits: -1.25 with 30 of them is (|Real| -125 -2 30).
 std::optional<std::string> longReal(std::string_view written)
 {
-    constexpr int mostZeros = 10000;
     NumberSyntax number;
     if (!ParseNumberSyntax(written, number) || number.base != 10)
         return std::nullopt;
@@ -54,16 +51,15 @@ std::optional<std::string> longReal(std::string_view written)
     const std::size_t first = digits.find_first_not_of('0');
     if (first == digits.npos)
         return std::nullopt;
-    int exponent = 0, precision = int(digits.size() - first);
-    const auto read = [](std::string_view text, int& value) {
+    long exponent = 0, precision = long(digits.size() - first);
+    const auto read = [](std::string_view text, long& value) {
         text.remove_prefix(text.starts_with('+'));
         return text.empty() ||
                std::from_chars(text.data(), text.data() + text.size(), value).ec == std::errc();
     };
     const bool isAccuracy = number.precision.starts_with("``");
     const std::string_view marked = number.precision.substr(number.precision.empty() || isAccuracy ? 0 : 1);
-    if (!read(number.exponent, exponent) || std::abs(exponent) > mostZeros ||
-        (!isAccuracy && !read(marked, precision)) || precision < 1)
+    if (!read(number.exponent, exponent) || (!isAccuracy && !read(marked, precision)) || precision < 1)
         return std::nullopt;
     return "(|Real| " + std::string(number.negative ? "-" : "") + digits.substr(first) + ' ' +
            std::to_string(exponent - behindPoint) + ' ' + std::to_string(precision) + ')';
