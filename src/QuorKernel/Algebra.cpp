@@ -742,13 +742,16 @@ static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
                    ? ExprMapParts(
                          part, [&letter](ExprObject const* inner) { return withFormulasOf(letter, inner); })
                    : part;
-    const SymbolValues::Value stored = values.read(name.get());
+    const SymbolValues::Value stored = values.get(name.get());
     if (!stored.expression || stored.isFunction() || IsAmong(name, values.open))
         return part;
     OpenSymbols open(values.open);
     open.add(name);
     const ExprRef formula = withFormulasOf(letter, stored.expression.get());
-    return ContainsLetter(formula.get(), letter.get()) ? formula : part;
+    if (!ContainsLetter(formula.get(), letter.get()))
+        return part;
+    values.read(name.get()); // who watches it has to see that
+    return formula;
 }
 
 ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
