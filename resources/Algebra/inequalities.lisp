@@ -45,9 +45,16 @@
 (defun compares-at (relation x at)
   (let* ((sides (if (holds-double at) (cdr relation) (attempt (mapcar (lambda (side) (plain (maxima-substitute at x side))) (cdr relation)))))
          (e (and sides (apply 'difference sides)))
-         (value (and e (with-value (x (sure-real-at at)) (and (every 'stays-real sides) (real-at e)))))
-         (sign (and value (cond ((<= (abs value) (* 1d-12 (with-value (x (sure-real-at at)) (magnitude-of e)))) 0) ((< value 0) -1) (t 1)))))
+         (sign (and e (with-value (x (sure-real-at at)) (and (every 'stays-real sides) (sign-of e))))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)) (mequal '(0)))) t)))
+
+; Doubles tell no sign of what is next to nothing beside its parts. Without a letter, more digits do.
+(defun sign-of (e &aux (value (real-at e)))
+  (flet ((is-lost () (and value (<= (abs value) (* 1d-12 (magnitude-of e))))))
+    (cond ((and (is-lost) (has-variables e)) 0) (t (when (is-lost) (setq value (sure-real-at e))) (and value (round (signum value)))))))
+(defun is-one-place (a b)
+  (and (is-near (sure-real-at a) (sure-real-at b) 1d-10) (or (holds-double a) (holds-double b) (zerop (distance-between a b)))))
+(defun distance-between (a b) (or (sure-real-at (difference b a)) 0))
 
 ; What is assumed of the letter has to hold, too.
 (defun ranges-where (relations x)
@@ -55,14 +62,15 @@
          (relations (append relations (remove-if-not (lambda (fact) (and (is-condition fact) (involves fact x))) *assumptions*)))
          (found (if (cdr (variables-in (make-list-of relations))) (refuse "inequality")
                     (loop for relation in relations append (places-of-change relation x))))
-         (places (sort (remove-duplicates found :test (lambda (a b) (is-near (sure-real-at a) (sure-real-at b) 1d-10))) '< :key 'sure-real-at))
+         (places (sort (remove-duplicates found :test 'is-one-place) (lambda (a b) (> (distance-between a b) 0))))
          (ranges nil) (begin nil) (is-open nil) (is-inside nil) (low '$minf))
     (labels ((holds-at (at) (every (lambda (relation) (is-true-at relation x at)) relations))
              (step (end part) (* (max 1 (* 1d-9 (abs end))) (/ part (- 1 part)))) ; 10^20 + 1 is 10^20 there
              (holds-between (a b)
                (let* ((p (if (eq a '$minf) nil (sure-real-at a))) (q (if (eq b '$inf) nil (sure-real-at b)))
                       (answers (loop for part in '(0.113d0 0.37d0 0.5d0 0.71d0 0.93d0)
-                                     collect (holds-at (cond ((and p q) (+ p (* part (- q p)))) (p (+ p (step p part))) (q (- q (step q part)))
+                                     collect (holds-at (cond ((and p q (is-near p q 1d-6)) (plus a (times (fraction-of part) (difference b a)))) ; all digits of it
+                                                             ((and p q) (+ p (* part (- q p)))) (p (+ p (step p part))) (q (- q (step q part)))
                                                              (t (* 9 (- part 0.47d0))))))))
                  (when (and (member t answers) (member nil answers)) (refuse "unsure"))
                  (car answers)))
