@@ -405,7 +405,8 @@
 (defun parts-of-quotient (a b variable) (if (freeof variable b) (list (divided a b) 0) (mapcar 'plain (cdr ($divide a b variable)))))
 (define |PolynomialQuotient| (a b variable) (car (parts-of-quotient a b variable)))
 (define |PolynomialRemainder| (a b variable) (cadr (parts-of-quotient a b variable)))
-(define |PolynomialGCD| (&rest polynomials) (reduce '$gcd polynomials))
+; Of x^2 - 2 and x - sqrt(2) maxima's other ways see no common factor.
+(define |PolynomialGCD| (&rest polynomials) (let (($algebraic t) ($gcd '$subres)) (reduce '$gcd polynomials)))
 
 ; Assumptions -> a > 0 holds for one calculation.
 (defmacro with-options (options &body body)
