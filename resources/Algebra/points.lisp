@@ -269,7 +269,8 @@
 ; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then up to five letters have
 ; all signs beside each other: sqrt(a b c d) is sqrt(a) sqrt(b c d) but where both a and b c d are negative. All others are by chance, as
 ; also where the assumptions hold for no positive ones. What is said to be a whole number is one.
-(defun at-points (letters count function &optional only-positive &aux (variables (with-bound-letters letters)))
+; What grows from end to end, as x + y - 100 does where both lie between 49 and 200, has all its signs right beside the ends.
+(defun at-points (letters count function &optional only-positive with-ends &aux (variables (with-bound-letters letters)))
   (let* ((*seed* 4711) (tries 0) (done 0)
          (half (ceiling count 2)) (patterns (1- (expt 2 (min 5 (length variables)))))
          (count (if (or only-positive (< count 8)) count (max count (+ half patterns))))
@@ -279,19 +280,29 @@
              (cond ((>= tries (+ done 10)) (< (next-random) 0.5d0))
                    ((or only-positive (< done half)))
                    ((nthcdr 5 variables) (< (next-random) 0.5d0))
-                   (t (not (logbitp i (1+ (mod (- tries 1 half) patterns))))))))
+                   (t (not (logbitp i (1+ (mod (- tries 1 half) patterns)))))))
+           (at (value-for function)
+             (at-values variables (mapcar (constantly nil) variables) ; where a + b > 0, b lies above -a, and a anywhere
+               (lambda ()
+                 (loop for v in variables for is-whole in are-whole for own in ends for i from 0
+                       do (let ((value (apply value-for i is-whole (numbers-between own)))) (setf (get v 'point) (if is-whole (fround value) value))))
+                 (funcall function)))))
       (loop while (and (< done count) (< tries (* 20 count)))
             do (incf tries)
-               (at-values variables (mapcar (constantly nil) variables) ; where a + b > 0, b lies above -a, and a anywhere
-                 (lambda ()
-                   (loop for v in variables for is-whole in are-whole for own in ends for i from 0
-                         for (low high) = (numbers-between own)
-                         do (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
-                              (setf (get v 'point) (put-between (* size (if (is-positive i) 1 -1)) low high))
-                              (when is-whole (setf (get v 'point) (fround (get v 'point))))))
-                   (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
-                     (incf done)
-                     (funcall function))))))))
+               (at (lambda (i is-whole low high)
+                     (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
+                       (put-between (* size (if (is-positive i) 1 -1)) low high)))
+                   (lambda ()
+                     (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
+                       (incf done)
+                       (funcall function)))))
+      (when (and with-ends (some 'identity ends))
+        (dotimes (corner (expt 2 (min 5 (length variables))))
+          (at (lambda (i is-whole low high) (declare (ignore is-whole)) (next-to-end low high (logbitp i corner)))
+              (lambda () (when (every 'holds *assumptions*) (funcall function)))))))))
+; Without ends, any number.
+(defun next-to-end (low high is-low &aux (distance (* 1d-6 (if (and low high) (- high low) (max 1 (abs (or low high 0)))))))
+  (cond ((and low (or is-low (null high))) (+ low distance)) (high (- high distance)) (is-low -1d0) (t 1d0)))
 
 ; Whether all that it is told is true, as far as that is known, and something is.
 (defmacro if-always (tell &body body)
@@ -320,7 +331,7 @@
 (defun lasting-sign (e &aux (letters (variables-in e)) (signs nil))
   (flet ((look () (let ((value (real-at e))) (pushnew (and value (round (signum (or (and (zerop value) (sure-real-at e)) value)))) signs)))) ; e^(-10^-30) - 1 is below 0
     (at-all-sizes letters #'look :size 'small-or-large :times 12)
-    (when (and *assumptions* (null (cdr signs))) (at-points letters (enough-points) #'look)))
+    (when (and *assumptions* (null (cdr signs))) (at-points letters (enough-points) #'look nil t)))
   (and (null (cdr signs)) (car signs)))
 
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
@@ -353,7 +364,7 @@
             (dolist (times sizes)
               (some-turns-away variables #'look times)
               (when (cdr variables) (in-other-sizes variables (lambda () (if (< (next-random) 0.5d0) times 1)) #'look))))
-          only-positive)
+          only-positive (and sizes (not only-positive)))
         (when (and (= other 0) (has-several-roots both)) (at-usual-sizes variables #'look :times 8 :only-positive only-positive))))
     (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
 ; Beyond which sqrt((x + 1000)^2) and arctan(tan(x/1000)) have jumped.

@@ -309,13 +309,14 @@
 (defun has-numbers-raised (sum) (and (is-call sum 'mplus) (> (count-if 'has-number-raised (cdr sum)) 1)))
 (defun is-inverse (e) (and (is-call e 'mexpt) (eql (caddr e) -1)))
 
-; Exponentials that make a hyperbolic function.
+; Exponentials that make a hyperbolic function. Numbers alone take 1 + e^-x for coth(x) where x > 100.
 (defun $hyperbolic (expression)
   (let ((ratio nil))
     (dolist (function '(%tanh %coth %sinh %cosh) ratio)
       (dolist (variable (variables-in expression))
         (let ((candidate (call-of function variable)))
-          (when (are-same expression candidate) (setq ratio candidate)))))))
+          (when (and (are-same expression candidate) (eql 0 (plain (attempted '$ratsimp ($exponentialize (difference expression candidate))))))
+            (setq ratio candidate)))))))
 
 (defun $in_parts (expression) (and (involves expression '$%i) ($trigreduce ($rectform expression))))
 
