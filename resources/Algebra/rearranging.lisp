@@ -88,9 +88,8 @@
              (when (has-lost-bars value base exponent) (note "real-roots"))
              value))))
 ; Maxima takes roots of letters for real numbers, whose |k - sqrt(a - b)|^2 needs no bars.
-(defun has-lost-bars (value base exponent)
-  (and (has-noun base 'mabs) (not (has-noun value 'mabs))
-       (eq (compare-values value (list '(mexpt simp) base exponent) :only-positive t) 'no)))
+(defun has-lost-bars (value base exponent &aux (power (list '(mexpt simp) base exponent)))
+  (and (has-noun base 'mabs) (not (alike1 value power)) (eq (compare-values value power) 'no)))
 ; That of 1 - sqrt(2), and of -a^2 - b^2, which maxima takes for 0 where it asks for a sign. It takes sqrt(a) for a size, which is complex for
 ; a negative a.
 (defun imaginary-root (base exponent)
