@@ -65,7 +65,7 @@
           ((is-call e 'mplus) (let ((sum 0d0)) (dolist (term (cdr e) sum) (incf sum (magnitude-of term)))))
           ((is-call e 'mtimes) (let ((product 1d0)) (dolist (factor (cdr e) product) (setq product (* product (magnitude-of factor))))))
           ((is-call e 'mabs) (magnitude-of (cadr e)))
-          ((is-call e '%erfc) (size)) ; never 0, and e^729 erfc(27) is a number like others
+          ((is-call e '%erfc '%gamma 'mfactorial) (size)) ; never 0, and e^729 erfc(27) is a number like others
           ((not (is-call e 'mexpt)) (max 1d0 (size)))
           ((not (is-rational (caddr e))) ; (1 - x)^m is 0 at 1, and not too small for a number as e^-x is far out
            (* (if (equalp (number-at (cadr e)) 0) (magnitude-of (cadr e)) (size)) (max 1d0 (magnitude-of (caddr e)))))
