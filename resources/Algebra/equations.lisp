@@ -131,10 +131,11 @@
 (defun values-for (letters equations with-lists)
   (let* ((is-real (or (are-real letters) (has-parts-for-each equations letters)))
          (solutions (with-constants-numbered
-                      (as-assumed letters (cond (is-real (real-solutions equations letters))
-                                                ((cdr letters) (mapcar 'without-idle-turns (solve-system equations letters)))
-                                                (t (solutions-of-single equations (car letters))))
-                                  equations))))
+                      (solutions-in-domains letters
+                        (cond (is-real (real-solutions equations letters))
+                              ((cdr letters) (mapcar 'without-idle-turns (solve-system equations letters)))
+                              (t (solutions-of-single equations (car letters))))
+                        equations))))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
     (for-most-letters (make-list-of (apply 'append equations solutions)) ; 1/x = 1/a has no value for a = 0
                       (divisor-of-solutions (if (cdr letters) (without-factors-of-e equations letters) equations) letters solutions))
@@ -311,6 +312,14 @@
   (let ((values (mapcar 'car (solve-single equations x))))
     (at-points (variables-in (make-list-of values)) 1 (lambda () (setq values (with-turns-joined (without-known-turns values)))) t)
     (sorted-solutions (mapcar 'list values))))
+; 3/2 is none for a letter that stands for whole numbers, nor is 2 I for one of real numbers.
+(defun solutions-in-domains (unknowns solutions equations)
+  (remove-if-not (lambda (solution) (every 'can-have-value unknowns solution)) (as-assumed unknowns solutions equations)))
+(defun can-have-value (letter value)
+  (flet ((stands-for (domain) (member (list '|Element| (from-maxima letter) domain) *answered* :test 'equal))
+         (is-whole (number) (and number (is-near number (fround number) 1d-9 1) (or (holds-double value) (zerop (or (sure-real-at (difference value (round number))) 1))))))
+    (or (has-letters value)
+        (cond ((stands-for '|Integers|) (is-whole (sure-real-at value))) ((stands-for '|Reals|) (sure-real-at value)) (t t)))))
 (defun as-assumed (unknowns solutions equations)
   (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
          (all (if facts (loop for solution in solutions for written = (with-turns-between-ends solution unknowns facts)

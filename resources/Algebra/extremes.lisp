@@ -56,7 +56,8 @@
                        thereis (and a b c (< (* sign (- c b)) (* 0.95d0 sign (- b a)) (* -1d-9 (abs a)))))))
         (unless (and best (notany #'is-beyond (append *far-places* (places-for f x) (mapcan 'places-beside ends) (turns-away (cdr best) f x)))
                      (notany #'goes-on-beside (append ends (breaks-of f x *far-places*))))
-          (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
+          (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme")))
+        (unless (can-have-value x (cdr best)) (refuse "unsure"))) ; (n - 3/2)^2 is least beside it for a whole n
       ; Of cos(x)^2 both 2 pi c and pi + 2 pi c are such places, which are pi c.
       (let ((places (cons (cdr best) (loop for (value . at) in found
                                            when (and (is-near (real-at value) (real-at (car best))) (not (eq at (cdr best)))) collect at))))

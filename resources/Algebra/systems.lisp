@@ -306,11 +306,11 @@
   (let* ((all (equations-of equations)) (named (unknowns-of unknowns all)) (difference (difference-of (car all))))
     (if (or (cdr all) (cdr named) (are-real named) (not (is-polynomial-fraction difference (car named))) (cdr (variables-in difference)))
         (apply-head '|Solve| (list equations unknowns))
-        (make-list-of (mapcar (lambda (root) (solution-of (car named) (car root)))
-                              (destructuring-bind (base size value) (with-highest-power (car all) (car named))
-                                (declare (ignore base))
-                                (loop for (factor exponent) in (factors-with (maxima-substitute value (car named) (car all)) size)
-                                      append (loop repeat exponent append (mapcar 'list (decimal-roots factor size value))))))))))
+        (destructuring-bind (base size value) (with-highest-power (car all) (car named))
+          (declare (ignore base))
+          (let ((roots (loop for (factor exponent) in (factors-with (maxima-substitute value (car named) (car all)) size)
+                             append (loop repeat exponent append (mapcar 'list (decimal-roots factor size value))))))
+            (make-list-of (mapcar (lambda (root) (solution-of (car named) (car root))) (or (solutions-in-domains named roots all) (refuse "nosolution")))))))))
 
 ; FindRoot[f, {x, start}], or {x, from, to} for one between them.
 (define |FindRoot| (equations &rest ranges)
