@@ -250,7 +250,8 @@
 ; Letters are real numbers for what takes parts of them, and so are its solutions.
 (defvar *asked* nil "The equations as a tree, before parts of letters are taken.")
 (defun are-real (unknowns)
-  (some (lambda (unknown) (takes-part *asked* (lambda (x) (stands-in (from-maxima unknown) x)) '|Abs|)) unknowns))
+  (or (every (lambda (unknown) (stands-for unknown '|Reals|)) unknowns)
+      (some (lambda (unknown) (takes-part *asked* (lambda (x) (stands-in (from-maxima unknown) x)) '|Abs|)) unknowns)))
 ; x + I y = (1 + I)^3 says as much of real numbers as two equations do.
 (defun has-parts-for-each (equations unknowns) (and (< (length equations) (length unknowns)) (involves (make-list-of equations) '$%i)))
 (defun takes-part (tree is-meant &rest heads)
@@ -316,10 +317,10 @@
 (defun solutions-in-domains (unknowns solutions equations)
   (remove-if-not (lambda (solution) (every 'can-have-value unknowns solution)) (as-assumed unknowns solutions equations)))
 (defun can-have-value (letter value)
-  (flet ((stands-for (domain) (member (list '|Element| (from-maxima letter) domain) *answered* :test 'equal))
-         (is-whole (number) (and number (is-near number (fround number) 1d-9 1) (or (holds-double value) (zerop (or (sure-real-at (difference value (round number))) 1))))))
+  (flet ((is-whole (number) (and number (is-near number (fround number) 1d-9 1) (or (holds-double value) (zerop (or (sure-real-at (difference value (round number))) 1))))))
     (or (has-letters value)
-        (cond ((stands-for '|Integers|) (is-whole (sure-real-at value))) ((stands-for '|Reals|) (sure-real-at value)) (t t)))))
+        (cond ((stands-for letter '|Integers|) (is-whole (sure-real-at value))) ((stands-for letter '|Reals|) (sure-real-at value)) (t t)))))
+(defun stands-for (letter domain) (member (list '|Element| (from-maxima letter) domain) *answered* :test 'equal))
 (defun as-assumed (unknowns solutions equations)
   (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
          (all (if facts (loop for solution in solutions for written = (with-turns-between-ends solution unknowns facts)
