@@ -492,12 +492,14 @@
 ; As c in x = c, which solves x + b = |x| + b for one sign alone.
 (defun any-numbers-in (e) (set-difference (remove-if-not 'index-of-constant (cdr ($listofvars e))) (period-constants e)))
 
-; Where e^-x is too small for a number, as far out, it makes 0 of both sides.
+; Where doubles hold no side, as far out that of e^-x, more digits tell.
 (defun is-satisfied (equation unknowns tolerance)
   (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))) (size (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation)))))
-    (if (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns))
-        (and left right (<= (abs (- left right)) (* tolerance size)) (not (divides-by-nothing equation)))
-        'unknown)))
+    (if (and left right (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns)))
+        (and (<= (abs (- left right)) (* tolerance size)) (not (divides-by-nothing equation)))
+        (flet ((bits-of (e) (size-in-bits (with-many-digits e (points-of equation)))))
+          (let ((size (bits-of (cadr equation))) (distance (bits-of (difference-of equation))))
+            (cond ((and size distance (/= size bits-of-zero)) (< distance (- size 20))) ((and left right) 'unknown)))))))
 ; As (x - k)/|x - k| does at k, and tan(x) at pi/2, of which lost digits make a number.
 (defun divides-by-nothing (e &optional (tolerance 1d-13))
   (parts-where (lambda (e) (let ((divisor (divisor-in e))) (and divisor (<= (abs (or (number-at divisor) 1)) (* tolerance (magnitude-of divisor)))))) e))

@@ -48,13 +48,11 @@
          (sign (and e (with-value (x (sure-real-at at)) (and (every 'stays-real sides) (sign-of e))))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)) (mequal '(0)))) t)))
 
-; Doubles tell no sign of what is next to nothing beside its parts. Without a letter, more digits do.
-(defun sign-of (e &aux (value (real-at e)))
-  (flet ((is-lost () (and value (<= (abs value) (* 1d-12 (magnitude-of e))))))
-    (cond ((and (is-lost) (has-variables e)) 0) (t (when (is-lost) (setq value (sure-real-at e))) (and value (round (signum value)))))))
+; Of decimal places themselves, what is next to nothing beside its parts is 0.
+(defun sign-of (e &aux (value (real-at e)) (size (magnitude-of e)))
+  (cond ((and value (> (abs value) (* 1d-12 size))) (round (signum value))) ((and value (has-variables e) (> size 0)) 0) ((or value (null (number-at e))) (sure-sign e)))) ; 1 - 10^500 is no double
 (defun is-one-place (a b)
-  (and (is-near (sure-real-at a) (sure-real-at b) 1d-10) (or (holds-double a) (holds-double b) (zerop (distance-between a b)))))
-(defun distance-between (a b) (or (sure-real-at (difference b a)) 0))
+  (and (is-near (sure-real-at a) (sure-real-at b) 1d-10) (or (holds-double a) (holds-double b) (eql (sure-sign (difference a b)) 0))))
 
 ; What is assumed of the letter has to hold, too.
 (defun ranges-where (relations x)
@@ -62,7 +60,7 @@
          (relations (append relations (remove-if-not (lambda (fact) (and (is-condition fact) (involves fact x))) *assumptions*)))
          (found (if (cdr (variables-in (make-list-of relations))) (refuse "inequality")
                     (loop for relation in relations append (places-of-change relation x))))
-         (places (sort (remove-duplicates found :test 'is-one-place) (lambda (a b) (> (distance-between a b) 0))))
+         (places (sort (remove-duplicates found :test 'is-one-place) (lambda (a b) (eql (sure-sign (difference b a)) 1))))
          (ranges nil) (begin nil) (is-open nil) (is-inside nil) (low '$minf))
     (labels ((holds-at (at) (every (lambda (relation) (is-true-at relation x at)) relations))
              (step (end part) (* (max 1 (* 1d-9 (abs end))) (/ part (- 1 part)))) ; 10^20 + 1 is 10^20 there

@@ -51,6 +51,13 @@
 ; Other than 1 + 10^-10 I.
 (defun sure-real-at (expression &aux (value (sure-number-at expression)))
   (if (is-special expression) (real-at expression value) (and value (zerop (imagpart value)) (realpart value))))
+; Also of e^-1000, which no double holds, and of 1 - sqrt(1 - 10^-17).
+(defun sure-sign (e &aux (value (real-at e)))
+  (unless (and value (/= value 0) (not (loses-digits e)))
+    (setq value (attempt (sure-decimals (with-points e) 16)))
+    (fpprec1 nil 16)
+    (when (is-call value 'bigfloat) (setq value (cadr value))))
+  (and (realp value) (round (signum value))))
 (defun with-points (e) (sublis (points-of e) e))
 ; What its letters are there, also those for any number.
 (defun points-of (e)
@@ -329,7 +336,7 @@
   (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
 ; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
 (defun lasting-sign (e &aux (letters (variables-in e)) (signs nil))
-  (flet ((look () (let ((value (real-at e))) (pushnew (and value (round (signum (or (and (zerop value) (sure-real-at e)) value)))) signs)))) ; e^(-10^-30) - 1 is below 0
+  (flet ((look () (let ((value (real-at e))) (pushnew (and value (if (zerop value) (sure-sign e) (round (signum value)))) signs)))) ; e^(-10^-30) - 1 is below 0
     (at-all-sizes letters #'look :size 'small-or-large :times 12)
     (when (and *assumptions* (null (cdr signs))) (at-points letters (enough-points) #'look nil t)))
   (and (null (cdr signs)) (car signs)))
