@@ -87,9 +87,10 @@
   (let ((equation (car equations)) (letters (variables-in (make-list-of equations))))
     (and letters (null (cdr letters)) (null (cdr equations)) (is-call equation 'mequal) (equal (unknowns-of unknowns equations) letters)
          (or (has-noun equation 'mabs '$max '$min) (base-of-radical equation (car letters)))
-         (loop with x = (car letters) with difference = (difference-of equation) for size in '(0.1d0 1 10 100 1000)
-               thereis (loop for i from -50 to 50 for at = (* size (+ i 0.12373d0))
-                             thereis (and (is-zero-at difference x at) (> (with-value (x at) (magnitude-of difference)) 0)))))))
+         (let* ((x (car letters)) (f (difference-of equation)) (breaks (sort (breaks-of f x *far-places*) '<)))
+           (flet ((holds-at (at) (and (is-zero-at f x at) (> (with-value (x at) (magnitude-of f)) 0))))
+             (loop for (a b) on (cons nil breaks) for low = (or a (- (or b 0) (max 1 (abs (or b 0))))) for high = (or b (+ (or a 0) (max 1 (abs (or a 0)))))
+                   thereis (every (lambda (share) (holds-at (+ low (* share (- high low))))) '(0.37d0 0.61d0))))))))
 ; A symmetric matrix says the same twice, and 0 = 0 beside its diagonal says nothing.
 (defun without-repeated (equations)
   (let ((known (list 0)))
