@@ -86,7 +86,7 @@
 (defun holds-along-ranges (equations unknowns)
   (let ((equation (car equations)) (letters (variables-in (make-list-of equations))))
     (and letters (null (cdr letters)) (null (cdr equations)) (is-call equation 'mequal) (equal (unknowns-of unknowns equations) letters)
-         (or (has-noun equation 'mabs '$max '$min) (base-of-radical equation (car letters)))
+         (or (turns-in equation) (base-of-radical equation (car letters)))
          (let* ((x (car letters)) (f (difference-of equation)) (breaks (sort (breaks-of f x *far-places*) '<)))
            (flet ((holds-at (at) (and (is-zero-at f x at) (> (with-value (x at) (magnitude-of f)) 0))))
              (loop for (a b) on (cons nil breaks) for low = (or a (- (or b 0) (max 1 (abs (or b 0))))) for high = (or b (+ (or a 0) (max 1 (abs (or a 0)))))

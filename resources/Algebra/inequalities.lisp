@@ -28,14 +28,20 @@
           ((and (equal (car outcome) "unsolved") (null (cdr (variables-in e)))) (note "found") nil)
           (t (refuse "unsolved")))))
 
-; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too, also where both sides have it.
+; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too, also where both sides have it. Between
+; them, each side has one formula.
 (defun places-of-change (relation x)
   (if (is-call relation 'mor 'mand) (loop for part in (cdr relation) append (places-of-change part x)) (places-of-sides relation x)))
 (defun places-of-sides (relation x)
-  (flet ((is-other (e) ; which may change elsewhere, as floor(x) does
-           (and (involves e x) (not (is-call e 'mplus 'mtimes 'mexpt 'mabs '%log '%signum '%atan '%sinh '%cosh '%tanh '%sin '%cos '%tan '%cot '%sec '%csc)))))
-    (when (some (lambda (side) (parts-where #'is-other side)) (cdr relation)) (refuse "unsolved"))
-    (loop for e in (cons (difference-of relation) (zeros-in relation x)) unless (freeof x e) append (exact-zeros e x))))
+  (flet ((is-other (e) ; which may change elsewhere, as gamma(x) does
+           (and (involves e x) (not (or (turns-in e) (is-call e 'mlist 'mplus 'mtimes 'mexpt '%log '%atan '%sinh '%cosh '%tanh '%sin '%cos '%tan '%cot '%sec '%csc)))))
+         (zeros (expressions) (loop for e in expressions unless (freeof x e) append (exact-zeros e x))))
+    (let* ((turns (zeros (turns-in relation))) (sides (branches-between (make-list-of (cdr relation)) x turns)))
+      (when (some (lambda (both) (parts-where #'is-other both)) sides) (refuse "unsolved"))
+      (append turns (zeros (loop for both in sides append (cons (apply 'difference (cdr both)) (zeros-in both x))))))))
+(defun branches-between (f x places &aux (ends (sort (mapcar 'sure-real-at places) '<)))
+  (remove-duplicates (loop for (a b) on (cons nil ends) collect (branch-at f x (cond ((and a b) (/ (+ a b) 2)) (a (+ a 1 (abs a))) (b (- b 1 (abs b))) (t 0.37d0))))
+                     :test 'alike1))
 
 (defun is-true-at (relation x at)
   (flet ((holds-there (part) (is-true-at part x at)))

@@ -51,13 +51,11 @@
 ; Other than 1 + 10^-10 I.
 (defun sure-real-at (expression &aux (value (sure-number-at expression)))
   (if (is-special expression) (real-at expression value) (and value (zerop (imagpart value)) (realpart value))))
-; Also of e^-1000, which no double holds, and of 1 - sqrt(1 - 10^-17).
-(defun sure-sign (e &aux (value (real-at e)))
-  (unless (and value (/= value 0) (not (loses-digits e)))
-    (setq value (attempt (sure-decimals (with-points e) 16)))
-    (fpprec1 nil 16)
-    (when (is-call value 'bigfloat) (setq value (cadr value))))
-  (and (realp value) (round (signum value))))
+; Also of e^-1000, which no double holds, and of 1 - sqrt(1 - 10^-17). Where 100 digits are lost, it is 0.
+(defun sure-sign (e &aux (value (real-at e)) (size (magnitude-of e)))
+  (let ((long (and (or (null value) (zerop value) (loses-digits e)) (not (is-special e)) (with-many-digits e (points-of e)))))
+    (cond ((is-call long 'bigfloat) (if (and (> size 0) (< (caddr long) (- (log size 2) 260))) 0 (signum (cadr long))))
+          (value (if (<= (abs value) (* 1d-12 size)) 0 (round (signum value)))))))
 (defun with-points (e) (sublis (points-of e) e))
 ; What its letters are there, also those for any number.
 (defun points-of (e)
