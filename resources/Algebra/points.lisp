@@ -245,7 +245,7 @@
 ; What the facts let a letter lie above (t) and below (nil): n/2 - 1 > 0 is n > 2.
 (defun ends-in (facts x)
   (loop for fact in facts
-        when (and (is-call fact 'mgreaterp 'mgeqp 'mlessp 'mleqp) (involves fact x))
+        when (and (is-call fact 'mgreaterp 'mgeqp 'mlessp 'mleqp) (involves fact x) (null (turns-in fact))) ; x/|x| < x has the slope of a line
         append (let* ((distance (difference (cadr fact) (caddr fact))) (slope (attempted '$diff distance x))
                       (rise (and slope (freeof x slope) (real-at slope))))
                  (and rise (/= rise 0)
