@@ -36,11 +36,13 @@
   (flet ((is-other (e) ; which may change elsewhere, as gamma(x) does
            (and (involves e x) (not (or (turns-in e) (is-call e 'mlist 'mplus 'mtimes 'mexpt '%log '%atan '%sinh '%cosh '%tanh '%sin '%cos '%tan '%cot '%sec '%csc)))))
          (zeros (expressions) (loop for e in expressions unless (freeof x e) append (exact-zeros e x))))
-    (let* ((turns (zeros (turns-in relation))) (sides (branches-between (make-list-of (cdr relation)) x turns)))
+    (let* ((places (zeros (append (turns-in relation) (zeros-in relation x)))) (sides (branches-between (make-list-of (cdr relation)) x places)))
       (when (some (lambda (both) (parts-where #'is-other both)) sides) (refuse "unsolved"))
-      (append turns (zeros (loop for both in sides append (cons (apply 'difference (cdr both)) (zeros-in both x))))))))
+      (append places (zeros (mapcar (lambda (both) (apply 'difference (cdr both))) sides))))))
+; None where that is ln(0) or 1/0.
 (defun branches-between (f x places &aux (ends (sort (mapcar 'sure-real-at places) '<)))
-  (remove-duplicates (loop for (a b) on (cons nil ends) collect (branch-at f x (cond ((and a b) (/ (+ a b) 2)) (a (+ a 1 (abs a))) (b (- b 1 (abs b))) (t 0.37d0))))
+  (remove-duplicates (remove nil (loop for (a b) on (cons nil ends)
+                                       collect (attempt (branch-at f x (cond ((and a b) (/ (+ a b) 2)) (a (+ a 1 (abs a))) (b (- b 1 (abs b))) (t 0.37d0))))))
                      :test 'alike1))
 
 (defun is-true-at (relation x at)
@@ -54,9 +56,12 @@
          (sign (and e (with-value (x (sure-real-at at)) (and (every 'stays-real sides) (sign-of e))))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)) (mequal '(0)))) t)))
 
-; Of decimal places themselves, what is next to nothing beside its parts is 0.
+; Of decimal places themselves, what is next to nothing beside its parts is 0. More digits tell of others, and of 1 - 10^500, which is no
+; double.
 (defun sign-of (e &aux (value (real-at e)) (size (magnitude-of e)))
-  (cond ((and value (> (abs value) (* 1d-12 size))) (round (signum value))) ((and value (has-variables e) (> size 0)) 0) ((or value (null (number-at e))) (sure-sign e)))) ; 1 - 10^500 is no double
+  (cond ((and value (> (abs value) (* 1d-12 size))) (round (signum value)))
+        ((and value (has-variables e) (> size 0)) 0)
+        ((or value (null (number-at e))) (sure-sign e))))
 (defun is-one-place (a b)
   (and (is-near (sure-real-at a) (sure-real-at b) 1d-10) (or (holds-double a) (holds-double b) (eql (sure-sign (difference a b)) 0))))
 
