@@ -275,7 +275,8 @@
 
 ; Far out tanh(x) - 1 has lost its digits, and more of them lead on and on. So has sin(2 x)/cos(x) - 2 beside pi/2, where it has no
 ; value. Where curves touch, each step goes half of the way until half of the digits are lost, and a double one all of it.
-(defun closer-zero (functions unknowns at units &aux (derivatives (mapcar (lambda (f) (mapcar (lambda (u) ($diff f u)) unknowns)) functions)))
+(defun closer-zero (functions unknowns at units &aux (functions (mapcar (lambda (f) (formula-at f unknowns at)) functions))
+                                                    (derivatives (mapcar (lambda (f) (mapcar (lambda (u) ($diff f u)) unknowns)) functions)))
   (labels ((step-from (at &optional (right 'fraction-at))
              (at-values unknowns at
                (lambda ()
@@ -288,6 +289,9 @@
             ((not (and (is-within 1d-4 step) (or (not (has-gap)) (is-within 1d-10 (step-from at (lambda (f) (* 1d-15 (magnitude-of f)))))))) nil)
             ((is-within 1d-13 step) at)
             (t (let ((there (mapcar (lambda (a s) (float (- (rational a) (* 2 s)) 1d0)) at step))) (if (is-within 1d-13 (step-from there)) there at)))))))
+
+; Where x is larger than y, max(x, y) is x.
+(defun formula-at (f unknowns at) (at-values unknowns at (lambda () (loop for u in unknowns do (setq f (branch-at f u (get u 'point))) finally (return f)))))
 
 (defun solve-numbers (rows right)
   (let* ((n (length rows)) (m (mapcar (lambda (row b) (append (copy-list row) (list b))) rows right)))
