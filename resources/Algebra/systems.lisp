@@ -116,7 +116,8 @@
 ; is no number.
 (defun in-all-digits (equations unknowns values)
   (let ((start (and (some 'holds-double values) (null (period-constants (make-list-of values))) (mapcar 'sure-real-at values))))
-    (or (and start (notany 'null start) (= (length equations) (length unknowns)) (newton (mapcar 'difference-of equations) unknowns start)) values)))
+    (or (and start (notany 'null start) (= (length equations) (length unknowns)) (newton (mapcar 'difference-of equations) unknowns start))
+        (mapcar (lambda (value) (if (and (holds-double value) (not (has-letters value))) (clean-number ($float value)) value)) values))))
 (defun verified-decimals (equations unknowns solutions)
   (remove-duplicates (verified equations unknowns (mapcar (lambda (values) (in-all-digits equations unknowns values)) solutions)) :test 'have-same-numbers))
 (defun have-same-numbers (a b)
