@@ -210,7 +210,7 @@
   (setf (get (car row) 'constant) row)
   (when (cadr row) (setf (get (cadr row) 'head) (car row))))
 (mapc 'know-name '(|Plus| |Times| |Power| |Sqrt| |Rule| |Derivative| |Real| |Value| |Question| |Message|
-                   |Element| |NotElement| |Integers| |C| |O|))
+                   |Element| |NotElement| |Integers| |Reals| |C| |O|))
 
 ; A function of the kernel that takes values and gives one, all in maxima's form. One that takes any number of them
 ; gets a list: Lisp hands 64 arguments to a function, and no more.

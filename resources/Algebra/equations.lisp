@@ -86,10 +86,11 @@
 (defun holds-along-ranges (equations unknowns)
   (let ((equation (car equations)) (letters (variables-in (make-list-of equations))))
     (and letters (null (cdr letters)) (null (cdr equations)) (is-call equation 'mequal) (equal (unknowns-of unknowns equations) letters)
-         (or (has-noun equation 'mabs '$max '$min) (base-of-radical equation (car letters)))
-         (loop with x = (car letters) with difference = (difference-of equation) for size in '(0.1d0 1 10 100 1000)
-               thereis (loop for i from -50 to 50 for at = (* size (+ i 0.12373d0))
-                             thereis (and (is-zero-at difference x at) (> (with-value (x at) (magnitude-of difference)) 0)))))))
+         (or (turns-in equation) (base-of-radical equation (car letters)))
+         (let* ((x (car letters)) (f (difference-of equation)) (breaks (sort (breaks-of f x *far-places*) '<)))
+           (flet ((holds-at (at) (and (is-zero-at f x at) (> (with-value (x at) (magnitude-of f)) 0))))
+             (loop for (a b) on (cons nil breaks) for low = (or a (- (or b 0) (max 1 (abs (or b 0))))) for high = (or b (+ (or a 0) (max 1 (abs (or a 0)))))
+                   thereis (every (lambda (share) (holds-at (+ low (* share (- high low))))) '(0.37d0 0.61d0))))))))
 ; A symmetric matrix says the same twice, and 0 = 0 beside its diagonal says nothing.
 (defun without-repeated (equations)
   (let ((known (list 0)))
@@ -131,10 +132,11 @@
 (defun values-for (letters equations with-lists)
   (let* ((is-real (or (are-real letters) (has-parts-for-each equations letters)))
          (solutions (with-constants-numbered
-                      (as-assumed letters (cond (is-real (real-solutions equations letters))
-                                                ((cdr letters) (mapcar 'without-idle-turns (solve-system equations letters)))
-                                                (t (solutions-of-single equations (car letters))))
-                                  equations))))
+                      (solutions-in-domains letters
+                        (cond (is-real (real-solutions equations letters))
+                              ((cdr letters) (mapcar 'without-idle-turns (solve-system equations letters)))
+                              (t (solutions-of-single equations (car letters))))
+                        equations))))
     (when (null solutions) (refuse (cond ((assoc "found" *notes* :test 'equal) "unsolved") (is-real "nosolution-real") (t "nosolution"))))
     (for-most-letters (make-list-of (apply 'append equations solutions)) ; 1/x = 1/a has no value for a = 0
                       (divisor-of-solutions (if (cdr letters) (without-factors-of-e equations letters) equations) letters solutions))
@@ -249,7 +251,8 @@
 ; Letters are real numbers for what takes parts of them, and so are its solutions.
 (defvar *asked* nil "The equations as a tree, before parts of letters are taken.")
 (defun are-real (unknowns)
-  (some (lambda (unknown) (takes-part *asked* (lambda (x) (stands-in (from-maxima unknown) x)) '|Abs|)) unknowns))
+  (or (every (lambda (unknown) (stands-for unknown '|Reals|)) unknowns)
+      (some (lambda (unknown) (takes-part *asked* (lambda (x) (stands-in (from-maxima unknown) x)) '|Abs|)) unknowns)))
 ; x + I y = (1 + I)^3 says as much of real numbers as two equations do.
 (defun has-parts-for-each (equations unknowns) (and (< (length equations) (length unknowns)) (involves (make-list-of equations) '$%i)))
 (defun takes-part (tree is-meant &rest heads)
@@ -311,6 +314,14 @@
   (let ((values (mapcar 'car (solve-single equations x))))
     (at-points (variables-in (make-list-of values)) 1 (lambda () (setq values (with-turns-joined (without-known-turns values)))) t)
     (sorted-solutions (mapcar 'list values))))
+; 3/2 is none for a letter that stands for whole numbers, nor is 2 I for one of real numbers.
+(defun solutions-in-domains (unknowns solutions equations)
+  (remove-if-not (lambda (solution) (every 'can-have-value unknowns solution)) (as-assumed unknowns solutions equations)))
+(defun can-have-value (letter value)
+  (flet ((is-whole (number) (and number (is-near number (fround number) 1d-9 1) (or (holds-double value) (zerop (or (sure-real-at (difference value (round number))) 1))))))
+    (or (has-letters value)
+        (cond ((stands-for letter '|Integers|) (is-whole (sure-real-at value))) ((stands-for letter '|Reals|) (sure-real-at value)) (t t)))))
+(defun stands-for (letter domain) (member (list '|Element| (from-maxima letter) domain) *answered* :test 'equal))
 (defun as-assumed (unknowns solutions equations)
   (let* ((facts (remove-if (lambda (fact) (every (lambda (u) (freeof u fact)) unknowns)) *assumptions*))
          (all (if facts (loop for solution in solutions for written = (with-turns-between-ends solution unknowns facts)
@@ -482,12 +493,14 @@
 ; As c in x = c, which solves x + b = |x| + b for one sign alone.
 (defun any-numbers-in (e) (set-difference (remove-if-not 'index-of-constant (cdr ($listofvars e))) (period-constants e)))
 
-; Where e^-x is too small for a number, as far out, it makes 0 of both sides.
+; Where doubles hold no side, as far out that of e^-x, more digits tell.
 (defun is-satisfied (equation unknowns tolerance)
   (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))) (size (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation)))))
-    (if (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns))
-        (and left right (<= (abs (- left right)) (* tolerance size)) (not (divides-by-nothing equation)))
-        'unknown)))
+    (if (and left right (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns)))
+        (and (<= (abs (- left right)) (* tolerance size)) (not (divides-by-nothing equation)))
+        (flet ((bits-of (e) (size-in-bits (with-many-digits e (points-of equation)))))
+          (let ((size (bits-of (cadr equation))) (distance (bits-of (difference-of equation))))
+            (cond ((and size distance (/= size bits-of-zero)) (< distance (- size 20))) ((and left right) 'unknown)))))))
 ; As (x - k)/|x - k| does at k, and tan(x) at pi/2, of which lost digits make a number.
 (defun divides-by-nothing (e &optional (tolerance 1d-13))
   (parts-where (lambda (e) (let ((divisor (divisor-in e))) (and divisor (<= (abs (or (number-at divisor) 1)) (* tolerance (magnitude-of divisor)))))) e))

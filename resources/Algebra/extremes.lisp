@@ -13,8 +13,15 @@
       (unless (every 'is-inequality conditions) (refuse "unsolved"))
       (let ((*assumptions* (append conditions *assumptions*))) (extreme-of (if (is-list f) (cadr f) f) (if has-ends x range) sign)))))
 (defun solved-places (e x)
-  (remove-if-not (lambda (s) (sure-real-at (car s)))
-                 (as-assumed (list x) (solutions-or-none e x "nosolution" "nosolution-real") (list (list '(mequal simp) e 0)))))
+  (remove-if-not (lambda (s) (and (null (any-numbers-in (car s))) (sure-real-at (car s))))
+                 (as-assumed (list x) (solutions-or-none e x "nosolution" "nosolution-real" "always") (list (list '(mequal simp) e 0)))))
+; Between two of these places, or beyond them, it may be flat, as |x| + |x - 1| is from 0 to 1: one place of each such range.
+(defun flat-places (places slope x)
+  (let ((ends (remove-duplicates (sort (remove-if-not 'sure-real-at (append (mapcar 'cdr (ends-in *assumptions* x)) (remove-if 'constants-of (mapcar 'car places))))
+                                       '< :key 'sure-real-at)
+                                 :test 'is-near :key 'sure-real-at)))
+    (loop for (a b) on (cons nil ends) for at = (cond ((and a b) (divided (plus a b) 2)) (a (plus a 1)) (b (plus b -1)) (t 0))
+          when (and (is-zero-at slope x (sure-real-at at)) (with-value (x (sure-real-at at)) (every 'holds *assumptions*))) collect (list at))))
 (defun edges-in (f x) (remove-duplicates (remove-if (lambda (e) (freeof x e)) (append (turns-in f) (radicands-in f))) :test 'alike1))
 (defun radicands-in (e) (unless (atom e) (append (and (is-radical e) (list (cadr e))) (mapcan 'radicands-in (cdr e)))))
 ; Of |x| + |x - 1| those between the edges, as far as they change.
@@ -30,7 +37,8 @@
          (ends (mapcan (lambda (e) (real-zeros e x *far-places*)) conditions))
          (f-and-slope (list f (slope-of f x))) ; at -2, x^x is real, and its slope is not
          (places (mapcan (lambda (e) (solved-places e x)) (append (slopes-of f x) (edges-in f x) conditions)))
-         (found (loop for (place) in places
+         (flat (flat-places places (cadr f-and-slope) x))
+         (found (loop for (place) in (append places flat)
                       append (loop for at in (places-of-one-value place f x) for value = (attempt (maxima-substitute at x f))
                                    when (and value (real-at value) (with-value (x (real-at at)) (stays-real f))) collect (cons value at)))))
     (need-no-others (make-list-of (cons f conditions)) (list x))
@@ -48,13 +56,14 @@
                        thereis (and a b c (< (* sign (- c b)) (* 0.95d0 sign (- b a)) (* -1d-9 (abs a)))))))
         (unless (and best (notany #'is-beyond (append *far-places* (places-for f x) (mapcan 'places-beside ends) (turns-away (cdr best) f x)))
                      (notany #'goes-on-beside (append ends (breaks-of f x *far-places*))))
-          (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme"))))
+          (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme")))
+        (unless (can-have-value x (cdr best)) (refuse "unsure"))) ; (n - 3/2)^2 is least beside it for a whole n
       ; Of cos(x)^2 both 2 pi c and pi + 2 pi c are such places, which are pi c.
       (let ((places (cons (cdr best) (loop for (value . at) in found
                                            when (and (is-near (real-at value) (real-at (car best))) (not (eq at (cdr best)))) collect at))))
         (if (constants-of (cdr best)) (setq places (with-turns-joined (without-known-turns places)))
             (progn (forget-note "conditional") (setq places (remove-duplicates places :test 'is-near :key 'real-at :from-end t))))
-        (when (cdr places) (note "many"))
+        (when (or (cdr places) (member places flat :test 'equal)) (note "many"))
         (make-list-of (list (simplest (without-idle-periods (car best))) (make-list-of (list (solution-of x (car places))))))))))
 ; Of sin(x) + 1/x^2 each turn has another value.
 (defun turns-away (place f x)

@@ -28,14 +28,22 @@
           ((and (equal (car outcome) "unsolved") (null (cdr (variables-in e)))) (note "found") nil)
           (t (refuse "unsolved")))))
 
-; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too, also where both sides have it.
+; Zeros of what stands below a line, in a root, in a logarithm or in a sign are such places, too, also where both sides have it. Between
+; them, each side has one formula.
 (defun places-of-change (relation x)
   (if (is-call relation 'mor 'mand) (loop for part in (cdr relation) append (places-of-change part x)) (places-of-sides relation x)))
 (defun places-of-sides (relation x)
-  (flet ((is-other (e) ; which may change elsewhere, as floor(x) does
-           (and (involves e x) (not (is-call e 'mplus 'mtimes 'mexpt 'mabs '%log '%signum '%atan '%sinh '%cosh '%tanh '%sin '%cos '%tan '%cot '%sec '%csc)))))
-    (when (some (lambda (side) (parts-where #'is-other side)) (cdr relation)) (refuse "unsolved"))
-    (loop for e in (cons (difference-of relation) (zeros-in relation x)) unless (freeof x e) append (exact-zeros e x))))
+  (flet ((is-other (e) ; which may change elsewhere, as gamma(x) does
+           (and (involves e x) (not (or (turns-in e) (is-call e 'mlist 'mplus 'mtimes 'mexpt '%log '%atan '%sinh '%cosh '%tanh '%sin '%cos '%tan '%cot '%sec '%csc)))))
+         (zeros (expressions) (loop for e in expressions unless (freeof x e) append (exact-zeros e x))))
+    (let* ((places (zeros (append (turns-in relation) (zeros-in relation x)))) (sides (branches-between (make-list-of (cdr relation)) x places)))
+      (when (some (lambda (both) (parts-where #'is-other both)) sides) (refuse "unsolved"))
+      (append places (zeros (mapcar (lambda (both) (apply 'difference (cdr both))) sides))))))
+; None where that is ln(0) or 1/0.
+(defun branches-between (f x places &aux (ends (sort (mapcar 'sure-real-at places) '<)))
+  (remove-duplicates (remove nil (loop for (a b) on (cons nil ends)
+                                       collect (attempt (branch-at f x (cond ((and a b) (/ (+ a b) 2)) (a (+ a 1 (abs a))) (b (- b 1 (abs b))) (t 0.37d0))))))
+                     :test 'alike1))
 
 (defun is-true-at (relation x at)
   (flet ((holds-there (part) (is-true-at part x at)))
@@ -45,9 +53,17 @@
 (defun compares-at (relation x at)
   (let* ((sides (if (holds-double at) (cdr relation) (attempt (mapcar (lambda (side) (plain (maxima-substitute at x side))) (cdr relation)))))
          (e (and sides (apply 'difference sides)))
-         (value (and e (with-value (x (sure-real-at at)) (and (every 'stays-real sides) (real-at e)))))
-         (sign (and value (cond ((<= (abs value) (* 1d-12 (with-value (x (sure-real-at at)) (magnitude-of e)))) 0) ((< value 0) -1) (t 1)))))
+         (sign (and e (with-value (x (sure-real-at at)) (and (every 'stays-real sides) (sign-of e))))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)) (mequal '(0)))) t)))
+
+; Of decimal places themselves, what is next to nothing beside its parts is 0. More digits tell of others, and of 1 - 10^500, which is no
+; double.
+(defun sign-of (e &aux (value (real-at e)) (size (magnitude-of e)))
+  (cond ((and value (> (abs value) (* 1d-12 size))) (round (signum value)))
+        ((and value (has-variables e) (> size 0)) 0)
+        ((or value (null (number-at e))) (sure-sign e))))
+(defun is-one-place (a b)
+  (and (is-near (sure-real-at a) (sure-real-at b) 1d-10) (or (holds-double a) (holds-double b) (eql (sure-sign (difference a b)) 0))))
 
 ; What is assumed of the letter has to hold, too.
 (defun ranges-where (relations x)
@@ -55,14 +71,15 @@
          (relations (append relations (remove-if-not (lambda (fact) (and (is-condition fact) (involves fact x))) *assumptions*)))
          (found (if (cdr (variables-in (make-list-of relations))) (refuse "inequality")
                     (loop for relation in relations append (places-of-change relation x))))
-         (places (sort (remove-duplicates found :test (lambda (a b) (is-near (sure-real-at a) (sure-real-at b) 1d-10))) '< :key 'sure-real-at))
+         (places (sort (remove-duplicates found :test 'is-one-place) (lambda (a b) (eql (sure-sign (difference b a)) 1))))
          (ranges nil) (begin nil) (is-open nil) (is-inside nil) (low '$minf))
     (labels ((holds-at (at) (every (lambda (relation) (is-true-at relation x at)) relations))
              (step (end part) (* (max 1 (* 1d-9 (abs end))) (/ part (- 1 part)))) ; 10^20 + 1 is 10^20 there
              (holds-between (a b)
                (let* ((p (if (eq a '$minf) nil (sure-real-at a))) (q (if (eq b '$inf) nil (sure-real-at b)))
                       (answers (loop for part in '(0.113d0 0.37d0 0.5d0 0.71d0 0.93d0)
-                                     collect (holds-at (cond ((and p q) (+ p (* part (- q p)))) (p (+ p (step p part))) (q (- q (step q part)))
+                                     collect (holds-at (cond ((and p q (is-near p q 1d-6)) (plus a (times (fraction-of part) (difference b a)))) ; all digits of it
+                                                             ((and p q) (+ p (* part (- q p)))) (p (+ p (step p part))) (q (- q (step q part)))
                                                              (t (* 9 (- part 0.47d0))))))))
                  (when (and (member t answers) (member nil answers)) (refuse "unsure"))
                  (car answers)))

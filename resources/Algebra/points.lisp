@@ -51,6 +51,11 @@
 ; Other than 1 + 10^-10 I.
 (defun sure-real-at (expression &aux (value (sure-number-at expression)))
   (if (is-special expression) (real-at expression value) (and value (zerop (imagpart value)) (realpart value))))
+; Also of e^-1000, which no double holds, and of 1 - sqrt(1 - 10^-17). Where 100 digits are lost, it is 0.
+(defun sure-sign (e &aux (value (real-at e)) (size (magnitude-of e)))
+  (let ((long (and (or (null value) (zerop value) (loses-digits e)) (not (is-special e)) (with-many-digits e (points-of e)))))
+    (cond ((is-call long 'bigfloat) (if (and (> size 0) (< (caddr long) (- (log size 2) 260))) 0 (signum (cadr long))))
+          (value (if (<= (abs value) (* 1d-12 size)) 0 (round (signum value)))))))
 (defun with-points (e) (sublis (points-of e) e))
 ; What its letters are there, also those for any number.
 (defun points-of (e)
@@ -65,7 +70,7 @@
           ((is-call e 'mplus) (let ((sum 0d0)) (dolist (term (cdr e) sum) (incf sum (magnitude-of term)))))
           ((is-call e 'mtimes) (let ((product 1d0)) (dolist (factor (cdr e) product) (setq product (* product (magnitude-of factor))))))
           ((is-call e 'mabs) (magnitude-of (cadr e)))
-          ((is-call e '%erfc) (size)) ; never 0, and e^729 erfc(27) is a number like others
+          ((is-call e '%erfc '%gamma 'mfactorial) (size)) ; never 0, and e^729 erfc(27) is a number like others
           ((not (is-call e 'mexpt)) (max 1d0 (size)))
           ((not (is-rational (caddr e))) ; (1 - x)^m is 0 at 1, and not too small for a number as e^-x is far out
            (* (if (equalp (number-at (cadr e)) 0) (magnitude-of (cadr e)) (size)) (max 1d0 (magnitude-of (caddr e)))))
@@ -240,7 +245,7 @@
 ; What the facts let a letter lie above (t) and below (nil): n/2 - 1 > 0 is n > 2.
 (defun ends-in (facts x)
   (loop for fact in facts
-        when (and (is-call fact 'mgreaterp 'mgeqp 'mlessp 'mleqp) (involves fact x))
+        when (and (is-call fact 'mgreaterp 'mgeqp 'mlessp 'mleqp) (involves fact x) (null (turns-in fact))) ; x/|x| < x has the slope of a line
         append (let* ((distance (difference (cadr fact) (caddr fact))) (slope (attempted '$diff distance x))
                       (rise (and slope (freeof x slope) (real-at slope))))
                  (and rise (/= rise 0)
@@ -269,7 +274,8 @@
 ; Calls the function at some points. Positive ones come first: letters mostly stand for quantities. Then up to five letters have
 ; all signs beside each other: sqrt(a b c d) is sqrt(a) sqrt(b c d) but where both a and b c d are negative. All others are by chance, as
 ; also where the assumptions hold for no positive ones. What is said to be a whole number is one.
-(defun at-points (letters count function &optional only-positive &aux (variables (with-bound-letters letters)))
+; What grows from end to end, as x + y - 100 does where both lie between 49 and 200, has all its signs right beside the ends.
+(defun at-points (letters count function &optional only-positive with-ends &aux (variables (with-bound-letters letters)))
   (let* ((*seed* 4711) (tries 0) (done 0)
          (half (ceiling count 2)) (patterns (1- (expt 2 (min 5 (length variables)))))
          (count (if (or only-positive (< count 8)) count (max count (+ half patterns))))
@@ -279,19 +285,29 @@
              (cond ((>= tries (+ done 10)) (< (next-random) 0.5d0))
                    ((or only-positive (< done half)))
                    ((nthcdr 5 variables) (< (next-random) 0.5d0))
-                   (t (not (logbitp i (1+ (mod (- tries 1 half) patterns))))))))
+                   (t (not (logbitp i (1+ (mod (- tries 1 half) patterns)))))))
+           (at (value-for function)
+             (at-values variables (mapcar (constantly nil) variables) ; where a + b > 0, b lies above -a, and a anywhere
+               (lambda ()
+                 (loop for v in variables for is-whole in are-whole for own in ends for i from 0
+                       do (let ((value (apply value-for i is-whole (numbers-between own)))) (setf (get v 'point) (if is-whole (fround value) value))))
+                 (funcall function)))))
       (loop while (and (< done count) (< tries (* 20 count)))
             do (incf tries)
-               (at-values variables (mapcar (constantly nil) variables) ; where a + b > 0, b lies above -a, and a anywhere
-                 (lambda ()
-                   (loop for v in variables for is-whole in are-whole for own in ends for i from 0
-                         for (low high) = (numbers-between own)
-                         do (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
-                              (setf (get v 'point) (put-between (* size (if (is-positive i) 1 -1)) low high))
-                              (when is-whole (setf (get v 'point) (fround (get v 'point))))))
-                   (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
-                     (incf done)
-                     (funcall function))))))))
+               (at (lambda (i is-whole low high)
+                     (let ((size (if is-whole (ffloor (+ 1 (* 6 (next-random)))) (+ 0.3d0 (* 1.9d0 (next-random))))))
+                       (put-between (* size (if (is-positive i) 1 -1)) low high)))
+                   (lambda ()
+                     (when (or (every 'holds *assumptions*) (> tries (* 10 count)))
+                       (incf done)
+                       (funcall function)))))
+      (when (and with-ends (some 'identity ends))
+        (dotimes (corner (expt 2 (min 5 (length variables))))
+          (at (lambda (i is-whole low high) (declare (ignore is-whole)) (next-to-end low high (logbitp i corner)))
+              (lambda () (when (every 'holds *assumptions*) (funcall function)))))))))
+; Without ends, any number.
+(defun next-to-end (low high is-low &aux (distance (* 1d-6 (if (and low high) (- high low) (max 1 (abs (or low high 0)))))))
+  (cond ((and low (or is-low (null high))) (+ low distance)) (high (- high distance)) (is-low -1d0) (t 1d0)))
 
 ; Whether all that it is told is true, as far as that is known, and something is.
 (defmacro if-always (tell &body body)
@@ -318,9 +334,9 @@
   (apply 'at-all-sizes letters function :size (lambda () (expt 10 (- (* 2 (next-random)) 1))) options))
 ; What has one sign wherever its letters have values, as cos(arctan(a)/2) does.
 (defun lasting-sign (e &aux (letters (variables-in e)) (signs nil))
-  (flet ((look () (let ((value (real-at e))) (pushnew (and value (round (signum (or (and (zerop value) (sure-real-at e)) value)))) signs)))) ; e^(-10^-30) - 1 is below 0
+  (flet ((look () (let ((value (real-at e))) (pushnew (and value (if (zerop value) (sure-sign e) (round (signum value)))) signs)))) ; e^(-10^-30) - 1 is below 0
     (at-all-sizes letters #'look :size 'small-or-large :times 12)
-    (when (and *assumptions* (null (cdr signs))) (at-points letters (enough-points) #'look)))
+    (when (and *assumptions* (null (cdr signs))) (at-points letters (enough-points) #'look nil t)))
   (and (null (cdr signs)) (car signs)))
 
 ; Calls the function where these letters are four times as large: what holds from 0 to 1 may have jumped before 4.
@@ -353,7 +369,7 @@
             (dolist (times sizes)
               (some-turns-away variables #'look times)
               (when (cdr variables) (in-other-sizes variables (lambda () (if (< (next-random) 0.5d0) times 1)) #'look))))
-          only-positive)
+          only-positive (and sizes (not only-positive)))
         (when (and (= other 0) (has-several-roots both)) (at-usual-sizes variables #'look :times 8 :only-positive only-positive))))
     (cond ((> other 0) (values 'no (/ same (+ same other)))) ((> same 0) 'yes))))
 ; Beyond which sqrt((x + 1000)^2) and arctan(tan(x/1000)) have jumped.

@@ -18,19 +18,25 @@
            (or (remove-if-not 'is-ever-real solutions :key 'car) solutions))
           (letters (refuse "unsolved"))
           (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (and (stays-real measured) (not (has-gap measured x at)))))
-                                            (real-zeros (difference-of measured) x (places-for measured x)))))
+                                            (let ((f (difference-of measured))) (union (whole-zeros f x) (real-zeros f x (places-for measured x)) :test 'is-near)))))
                (cond ((and solutions (are-among numbers solutions))
                       (when (and (not *has-decimals*) (some 'holds-double (mapcar 'car solutions))) (note "decimals") (setq *has-decimals* t))
                       (sorted-solutions solutions))
                      (numbers (when (and (has-angle equation x) (member nil (given-ends x *assumptions*))) (need-all-solutions)) (note "found") (setq *has-decimals* t) (mapcar 'list numbers))
                      ((or (eq found 'unsolved) (some 'has-no-number found) (some 'has-no-number (cdr given))) (refuse "unsolved"))
                      (t (refuse "nosolution-real"))))))))
+; Powers of negative numbers are real where exponents are whole, and nowhere beside these: (-2)^x = 4, and x^x = 1/4.
+(defun whole-zeros (f x)
+  (when (parts-where (lambda (e) (and (is-call e 'mexpt) (involves (caddr e) x) (not (eql (lasting-sign (cadr e)) 1)))) f)
+    (loop for i from -100d0 to 100 when (is-zero-at f x i) collect i)))
 ; Beside pi/2, where cos(x) is 0, sin(2 x)/cos(x) = 2 loses its digits, which sin(2 x) - 2 cos(x) keeps.
 (defun has-gap (equation x at)
   (or (divides-by-nothing equation)
       (and (divides-by-nothing equation 1d-3)
            (with-value (x (sharpened at ($num (or (attempted '$ratsimp (in-sines (difference-of equation))) 0)) x)) (divides-by-nothing equation)))))
-(defun has-no-number (e) (not (or (has-letters e) (number-at e)))) ; as the solution of ln(x) = 1000
+; As the solution of ln(x) = 1000, and 10^x < 10^-400.
+(defun has-no-number (e)
+  (if (has-letters e) (and (consp e) (some 'has-no-number (cdr e))) (not (or (eql e 0) (let ((value (number-at e))) (and value (/= value 0)))))))
 
 ; Of 1.07^x maxima makes 107^x/100^x, both of which are beyond all numbers where that is none. This is one power of e.
 (defun in-powers-of-e (e)

@@ -88,9 +88,8 @@
              (when (has-lost-bars value base exponent) (note "real-roots"))
              value))))
 ; Maxima takes roots of letters for real numbers, whose |k - sqrt(a - b)|^2 needs no bars.
-(defun has-lost-bars (value base exponent)
-  (and (has-noun base 'mabs) (not (has-noun value 'mabs))
-       (eq (compare-values value (list '(mexpt simp) base exponent) :only-positive t) 'no)))
+(defun has-lost-bars (value base exponent &aux (power (list '(mexpt simp) base exponent)))
+  (and (has-noun base 'mabs) (not (alike1 value power)) (eq (compare-values value power) 'no)))
 ; That of 1 - sqrt(2), and of -a^2 - b^2, which maxima takes for 0 where it asks for a sign. It takes sqrt(a) for a size, which is complex for
 ; a negative a.
 (defun imaginary-root (base exponent)
@@ -309,13 +308,14 @@
 (defun has-numbers-raised (sum) (and (is-call sum 'mplus) (> (count-if 'has-number-raised (cdr sum)) 1)))
 (defun is-inverse (e) (and (is-call e 'mexpt) (eql (caddr e) -1)))
 
-; Exponentials that make a hyperbolic function.
+; Exponentials that make a hyperbolic function. Numbers alone take 1 + e^-x for coth(x) where x > 100.
 (defun $hyperbolic (expression)
   (let ((ratio nil))
     (dolist (function '(%tanh %coth %sinh %cosh) ratio)
       (dolist (variable (variables-in expression))
         (let ((candidate (call-of function variable)))
-          (when (are-same expression candidate) (setq ratio candidate)))))))
+          (when (and (are-same expression candidate) (eql 0 (plain (attempted '$ratsimp ($exponentialize (difference expression candidate))))))
+            (setq ratio candidate)))))))
 
 (defun $in_parts (expression) (and (involves expression '$%i) ($trigreduce ($rectform expression))))
 
@@ -405,7 +405,8 @@
 (defun parts-of-quotient (a b variable) (if (freeof variable b) (list (divided a b) 0) (mapcar 'plain (cdr ($divide a b variable)))))
 (define |PolynomialQuotient| (a b variable) (car (parts-of-quotient a b variable)))
 (define |PolynomialRemainder| (a b variable) (cadr (parts-of-quotient a b variable)))
-(define |PolynomialGCD| (&rest polynomials) (reduce '$gcd polynomials))
+; Of x^2 - 2 and x - sqrt(2) maxima's other ways see no common factor.
+(define |PolynomialGCD| (&rest polynomials) (let (($algebraic t) ($gcd '$subres)) (reduce '$gcd polynomials)))
 
 ; Assumptions -> a > 0 holds for one calculation.
 (defmacro with-options (options &body body)

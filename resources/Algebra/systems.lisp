@@ -116,7 +116,8 @@
 ; is no number.
 (defun in-all-digits (equations unknowns values)
   (let ((start (and (some 'holds-double values) (null (period-constants (make-list-of values))) (mapcar 'sure-real-at values))))
-    (or (and start (notany 'null start) (= (length equations) (length unknowns)) (newton (mapcar 'difference-of equations) unknowns start)) values)))
+    (or (and start (notany 'null start) (= (length equations) (length unknowns)) (newton (mapcar 'difference-of equations) unknowns start))
+        (mapcar (lambda (value) (if (and (holds-double value) (not (has-letters value))) (clean-number ($float value)) value)) values))))
 (defun verified-decimals (equations unknowns solutions)
   (remove-duplicates (verified equations unknowns (mapcar (lambda (values) (in-all-digits equations unknowns values)) solutions)) :test 'have-same-numbers))
 (defun have-same-numbers (a b)
@@ -275,7 +276,8 @@
 
 ; Far out tanh(x) - 1 has lost its digits, and more of them lead on and on. So has sin(2 x)/cos(x) - 2 beside pi/2, where it has no
 ; value. Where curves touch, each step goes half of the way until half of the digits are lost, and a double one all of it.
-(defun closer-zero (functions unknowns at units &aux (derivatives (mapcar (lambda (f) (mapcar (lambda (u) ($diff f u)) unknowns)) functions)))
+(defun closer-zero (functions unknowns at units &aux (functions (mapcar (lambda (f) (formula-at f unknowns at)) functions))
+                                                    (derivatives (mapcar (lambda (f) (mapcar (lambda (u) ($diff f u)) unknowns)) functions)))
   (labels ((step-from (at &optional (right 'fraction-at))
              (at-values unknowns at
                (lambda ()
@@ -288,6 +290,9 @@
             ((not (and (is-within 1d-4 step) (or (not (has-gap)) (is-within 1d-10 (step-from at (lambda (f) (* 1d-15 (magnitude-of f)))))))) nil)
             ((is-within 1d-13 step) at)
             (t (let ((there (mapcar (lambda (a s) (float (- (rational a) (* 2 s)) 1d0)) at step))) (if (is-within 1d-13 (step-from there)) there at)))))))
+
+; Where x is larger than y, max(x, y) is x.
+(defun formula-at (f unknowns at) (at-values unknowns at (lambda () (loop for u in unknowns do (setq f (branch-at f u (get u 'point))) finally (return f)))))
 
 (defun solve-numbers (rows right)
   (let* ((n (length rows)) (m (mapcar (lambda (row b) (append (copy-list row) (list b))) rows right)))
@@ -306,11 +311,11 @@
   (let* ((all (equations-of equations)) (named (unknowns-of unknowns all)) (difference (difference-of (car all))))
     (if (or (cdr all) (cdr named) (are-real named) (not (is-polynomial-fraction difference (car named))) (cdr (variables-in difference)))
         (apply-head '|Solve| (list equations unknowns))
-        (make-list-of (mapcar (lambda (root) (solution-of (car named) (car root)))
-                              (destructuring-bind (base size value) (with-highest-power (car all) (car named))
-                                (declare (ignore base))
-                                (loop for (factor exponent) in (factors-with (maxima-substitute value (car named) (car all)) size)
-                                      append (loop repeat exponent append (mapcar 'list (decimal-roots factor size value))))))))))
+        (destructuring-bind (base size value) (with-highest-power (car all) (car named))
+          (declare (ignore base))
+          (let ((roots (loop for (factor exponent) in (factors-with (maxima-substitute value (car named) (car all)) size)
+                             append (loop repeat exponent append (mapcar 'list (decimal-roots factor size value))))))
+            (make-list-of (mapcar (lambda (root) (solution-of (car named) (car root))) (or (solutions-in-domains named roots all) (refuse "nosolution")))))))))
 
 ; FindRoot[f, {x, start}], or {x, from, to} for one between them.
 (define |FindRoot| (equations &rest ranges)
