@@ -532,14 +532,9 @@ bool ConnectsConditions(ExprObject const* part)
 
 void ExamineAssumption(ExprObject const* name, ExprObject const* value)
 {
-    if (assumptionsName() != ExprRef(name) || value == BuiltinSymbol(Symbol::True))
-        return;
-    for (int i = 1; value->isList() && i <= value->length(); ++i)
-        ExamineAssumption(name, value->part(i));
-    if (!value->isAtom() && !IsCalculation(value)) // n in Integers is a product
-        return;
-    report(MakeFunctionExpr("Message", MakeStringExpr("condition"), ExprRef(value)).get());
-    throw NoValueSignal();
+    if (assumptionsName() == ExprRef(name) &&
+        !Kernel::running().algebra.valueOf(MakeFunctionExpr("Simplify", Symbol::True, ExprRef(value)).get()))
+        throw NoValueSignal();
 }
 
 ExprRef AsCondition(ExprObject const* written)
