@@ -141,12 +141,31 @@ ExprRef withPlacesGiven(std::vector<ExprRef> const& parameters, std::vector<Expr
                         [&](ExprObject const* part) { return withPlacesGiven(parameters, slots, part); });
 }
 
+// In T(f, x) = diff(f, x) x is given as a letter, since nothing else holds it, and so is what is solved for.
+bool isGivenAsLetter(ExprRef const& parameter, ExprObject const* body)
+{
+    if (!body->isCall())
+        return false;
+    std::vector<ExprRef> letters = LettersOfCall(body);
+    for (int i = 2; i <= body->length(); ++i)
+        if (IsRange(body, i))
+            letters.emplace_back(body->part(i, 1));
+    const bool isPlace = (GivesFormulaOfLetter(body) || body->hasHead("Table")) &&
+                         ContainsLetter(body->part(1), parameter.get());
+    return (IsAmong(VariableNamed(parameter.get()), letters) && !isPlace) ||
+           std::ranges::any_of(ArgumentsOf(body), [&parameter](ExprRef const& part) {
+               return isGivenAsLetter(parameter, part.get());
+           });
+}
+
 // Of f[x_, y_], with what the body says of x and y said of the arguments.
 ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
     const std::vector<ExprRef> names = parametersIn(target);
+    std::vector<ExprRef> numbers = names;
+    std::erase_if(numbers, [&formula](ExprRef const& name) { return isGivenAsLetter(name, formula.get()); });
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
-    const ExprRef body = withPlaces(names, WithOwnLetters(formula, names).get());
+    const ExprRef body = withPlaces(numbers, WithOwnLetters(formula, numbers).get());
     std::vector<ExprRef> slots, values;
     for (ExprRef const& name : names) {
         slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(slots.size()) + 1)));
@@ -226,9 +245,14 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             form->formula = functionOf(target, form->formula);
             form->divisors = form->divisors ? functionOf(target, form->divisors) : nullptr;
         }
+        std::vector<int> letters;
+        for (int i = 1; i <= target->length(); ++i)
+            if (isGivenAsLetter(target->part(i, 1), value))
+                letters.push_back(i);
         Kernel::running().values.set(target->head(),
                                      {.expression = functionOf(target, ExprRef(value)),
                                       .parameters = target->length(),
+                                      .letters = std::move(letters),
                                       .written = std::move(form),
                                       .definition = MakeListExpr(Kernel::running().inputRead, target)});
         return true;

@@ -760,7 +760,7 @@ static std::vector<ExprRef> lettersReplacedBy(ExprObject const* rules)
 }
 
 // After s = 2 and f = s x, the derivative of f by s is 0, no s solves f = 3, and f /. s -> 1 is 2 x.
-static std::optional<Remark> remarkOnSetLetter(ExprObject const* call)
+static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span<ExprRef const> parameters)
 {
     constexpr std::string_view functions[] = {"D", "FindRoot", "NSolve", "ReplaceAll", "Solve"};
     if (!isOneOf(functions, call->head()) || call->length() == 0)
@@ -770,7 +770,7 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call)
     };
     for (ExprRef const& letter :
          call->isCallOf("ReplaceAll", 2) ? lettersReplacedBy(call->part(2)) : LettersOfCall(call)) {
-        bool isThere = !Kernel::running().values.get(letter.get()).expression;
+        bool isThere = !Kernel::running().values.get(letter.get()).expression || IsAmong(letter, parameters);
         for (int i = 1; i <= call->length() && (i == 1 || isEquation(call->part(i))); ++i)
             isThere |= call->part(i)->containsSymbolNamed("Out") || DependsOn(letter.get(), call->part(i));
         if (!isThere)
@@ -836,7 +836,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return remark;
     if (std::optional<Remark> remark = remarkOnFunctionAlone(input))
         return remark;
-    if (std::optional<Remark> remark = remarkOnSetLetter(input))
+    if (std::optional<Remark> remark = remarkOnSetLetter(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnFit(input))
         return remark;

@@ -139,7 +139,15 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     return isKept ? kernel.values.valueOfCall(request, kernel.keepsExact, work) : work();
 }
 
-constexpr FrontEndValueHandler variable{getValue, nullptr};
+// While x is 5, T(x^2, x) is still about x, after T(f, x) = diff(f, x).
+std::shared_ptr<void> openLetters(ExprObject const* call)
+{
+    SymbolValues& values = Kernel::running().values;
+    const std::vector<ExprRef> letters = LettersOfCall(call);
+    return letters.empty() ? nullptr : std::make_shared<OpenSymbols>(values.open, letters);
+}
+
+constexpr FrontEndValueHandler variable{getValue, nullptr, openLetters};
 
 }
 
