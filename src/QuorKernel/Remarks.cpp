@@ -12,6 +12,7 @@
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
+#include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/SchoolNotation.h"
@@ -881,8 +882,12 @@ static std::optional<Remark> remarkOnMissingLetter(ExprObject const* input)
     return parametersOf(function) > 0 ? std::optional(remarkOnSpelling(NameAsTyped(function))) : std::nullopt;
 }
 
-std::optional<Remark> RemarkOnInput(ExprObject const* input)
+std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& value)
 {
+    const ExprRef last = StatementsIn(input).back();
+    if (IsGap(value) && !(last->isCallOf(Symbol::Set, 2) ? last->part(2) : last.get())->isString())
+        return Remark{"empty",
+                      Told("The result is empty, as is all that is calculated with an empty field.")};
     if (std::optional<Remark> remark = remarkOnMissingLetter(input))
         return remark;
     const std::optional<Remark> remark = remarkOnInput(input, {});
