@@ -55,10 +55,13 @@ ExprRef functionOf(ExprObject const* differential)
     return isUnknown(differential) && !isCalled ? letterOf(differential) : nullptr;
 }
 
-bool isSign(ExprObject const* factor)
+// The d of d(x²)/dx. Where both d and dx have values, it is a factor.
+bool isSign(ExprObject const* factor, ExprObject const* differential)
 {
     const std::string_view name = factor->isSymbol() ? factor->text() : "";
-    return name.substr(name.rfind('`') + 1) == "d";
+    SymbolValues const& values = Kernel::running().values;
+    return name.substr(name.rfind('`') + 1) == "d" &&
+           !(values.get(factor).expression && values.get(VariableNamed(differential).get()).expression);
 }
 
 // What is divided by: dx, or dx² as a second one. Null for any other factor.
@@ -208,7 +211,7 @@ private:
         const auto sign =
             std::find_if(std::reverse_iterator(line), factors.rend(), [&](ExprRef const& factor) {
                 const bool isRaised = factor->isCallOf(Symbol::Power, 2) && factor->part(2) == order.get();
-                return isSign(isRaised ? factor->part(1) : factor.get());
+                return isSign(isRaised ? factor->part(1) : factor.get(), divisor.differential);
             });
         if (sign == factors.rend())
             return false;
