@@ -8,6 +8,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -139,15 +140,20 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     return isKept ? kernel.values.valueOfCall(request, kernel.keepsExact, work) : work();
 }
 
-// While x is 5, T(x^2, x) is still about x, after T(f, x) = diff(f, x).
-std::shared_ptr<void> openLetters(ExprObject const* call)
+// While x is 5, T(x^2, x) is still about x, after T(f, x) = diff(f, x). What nobody knows, as While, carries
+// out nothing.
+std::shared_ptr<void> prepareCall(ExprObject const* call)
 {
     SymbolValues& values = Kernel::running().values;
+    if (!values.get(call->head()).expression && call->contains(BuiltinSymbol(Symbol::Set))) {
+        Kernel::running().report("General", "unknown", TextOnUnknownFunction(NameAsTyped(call->head())));
+        throw NoValueSignal();
+    }
     const std::vector<ExprRef> letters = LettersOfCall(call);
     return letters.empty() ? nullptr : std::make_shared<OpenSymbols>(values.open, letters);
 }
 
-constexpr FrontEndValueHandler variable{getValue, nullptr, openLetters};
+constexpr FrontEndValueHandler variable{getValue, nullptr, prepareCall};
 
 }
 
