@@ -77,7 +77,12 @@ ExprRef entryOrName(ExprObject const* call, EvaluationData& data)
         return nullptr;
     if (call->length() == 3 && ContainsAnyLetter(list.get(), values.parameters))
         throw NoValueSignal();
-    return valueOf(call->part(2), data);
+    const ExprRef value = valueOf(call->part(2), data);
+    if (call->length() == 3 && value == name) {
+        Kernel::running().report("Algebra", "list", Told("This needs a list of values: {1, 2, 6}."));
+        throw NoValueSignal();
+    }
+    return value;
 }
 
 // For what it does: nobody sees the value. One with letters may be worked out later, but those that have a

@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <optional>
 #include <set>
 #include <span>
 #include <utility>
@@ -596,10 +597,54 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     return value;
 }
 
-ExprRef set(ExprObject const* call, EvaluationData&)
+// step({v, h}) = {v + 1, h + v} is said of a list, whose entries have names there.
+struct NamedEntries
+{
+    ExprRef definition; // of step(list), which has no such names
+    std::vector<ExprRef> names, entries;
+
+    // False where something else than names stands there.
+    bool add(ExprObject const* given, std::vector<ExprRef> const& entry)
+    {
+        if (IsName(given)) {
+            names.emplace_back(given);
+            entries.push_back(MakeFunctionExpr("Subscript", std::span(entry)));
+            return true;
+        }
+        for (int i = 1; given->isList() && i <= given->length(); ++i) {
+            std::vector<ExprRef> inner = entry;
+            inner.push_back(MakeIntegerExpr(i));
+            if (!add(given->part(i), inner))
+                return false;
+        }
+        return given->isList();
+    }
+};
+std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
+{
+    NamedEntries named;
+    std::vector<ExprRef> parameters = ArgumentsOf(definition->part(1));
+    for (std::size_t i = 0; i < parameters.size(); ++i) {
+        const ExprRef list = MakeSymbolExpr("list$" + std::to_string(i));
+        if (parameters[i]->isList() && named.add(parameters[i].get(), {list}))
+            parameters[i] = list;
+    }
+    const ExprRef target = MakeFunctionExpr(definition->part(1)->head(), std::span(parameters));
+    if (named.names.empty() || !IsFunctionPattern(withPatterns(target.get()).get()))
+        return std::nullopt;
+    named.definition = MakeFunctionExpr(definition->head(), target,
+                                        ReplaceLetters(definition->part(2), named.names, named.entries));
+    return named;
+}
+
+ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
+    if (const std::optional<NamedEntries> named = entriesNamedBy(call)) {
+        const ExprRef value = set(named->definition.get(), data);
+        return value ? ExprReplaceAll(value, named->entries, named->names) : nullptr;
+    }
     // Nobody gives 5 || x a value: x = 5 || x = 6 is a condition.
     ExprObject const* const right = call->part(2);
     if (ConnectsConditions(call->part(1)) ||
@@ -614,10 +659,12 @@ ExprRef set(ExprObject const* call, EvaluationData&)
         return Symbol::Null;
     return defineFunction(target.get(), call);
 }
-ExprRef setDelayed(ExprObject const* call, EvaluationData&)
+ExprRef setDelayed(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
+    if (const std::optional<NamedEntries> named = entriesNamedBy(call))
+        return setDelayed(named->definition.get(), data);
     const ExprRef target = withPatterns(call->part(1));
     if (wouldHoldItself(target.get(), call->part(2))) // w := w - 0.1 has a value now or never
         return giveValue(target.get(), call);
@@ -670,9 +717,11 @@ ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& 
     std::vector<ExprRef> statements;
     for (ExprRef const& input : ReadInput(definition->part(1), names))
         std::ranges::move(StatementsIn(input), std::back_inserter(statements));
-    for (ExprRef const& statement : statements) {
+    for (ExprRef statement : statements) {
         const bool defines =
             statement->isCallOf(Symbol::Set, 2) || statement->isCallOf(Symbol::SetDelayed, 2);
+        if (const auto named = defines ? entriesNamedBy(statement.get()) : std::nullopt)
+            statement = named->definition;
         if (!defines || ExprRef(statement->part(1)->head()) != ExprRef(target->head()))
             continue;
         bool isAny = false;

@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <cctype>
 #include <charconv>
+#include <cstring>
 #include <ranges>
 #include <vector>
 
@@ -168,7 +169,7 @@ bool beginsLine(std::string_view source, std::size_t at)
 bool areNames(std::string_view source)
 {
     return std::ranges::all_of(source,
-                               [](char c) { return isInName(c) || c == ',' || c == ' ' || (c & 0x80); });
+                               [](char c) { return isInName(c) || (c & 0x80) || std::strchr(", {}", c); });
 }
 
 bool beginsWithEqualSign(std::string_view source)
@@ -176,7 +177,7 @@ bool beginsWithEqualSign(std::string_view source)
     return source.starts_with('=') && !source.starts_with("==");
 }
 
-// f(x) = … and f(x, y) := … at the beginning of a line.
+// f(x) = …, f({x, y}) = … and f(x, y) := … at the beginning of a line.
 bool definesFunction(std::string_view source, std::size_t name, std::size_t bracket)
 {
     const std::size_t close = source[bracket] == '('   ? source.find(')', bracket)
@@ -225,7 +226,7 @@ bool isParameter(std::string_view name, std::string_view before)
     const std::string_view given = last.substr(0, last.find_first_of(")]", bracket));
     for (std::size_t at = given.find(name, bracket); at != given.npos; at = given.find(name, at + 1)) {
         const std::string_view rest = given.substr(at + name.size());
-        if (isNameAt(given, at, name) && (rest.empty() || rest.find_first_of(", _") == 0))
+        if (isNameAt(given, at, name) && (rest.empty() || rest.find_first_of(", _}") == 0))
             return true;
     }
     return false;
