@@ -217,17 +217,45 @@ Derivative derivativeIn(ExprObject const* box)
     return derivative;
 }
 
-// Of d²y/d²x, too, as some people write it.
-ExprRef derivativeOf(ExprRef const& function, Derivative const& derivative)
+// The x and y of ∂x ∂y, whose first sign is gone.
+std::vector<std::vector<ExprRef>> variablesIn(std::vector<ExprRef> const& boxes)
 {
-    if (function->isSymbol() && FunctionMeantBy(function->text()) == function->text() &&
-        IsAlsoLetter(function->text())) // the population N of dN/dt
-        throw SyntaxFault{0, TextOnNameInUse(function->text())};
-    const ExprRef by = readParts(derivative.variable);
-    if (by->isCallOf(Symbol::Power, 2))
-        return DerivativeBy(by->part(1), by->part(2), function);
+    std::vector<std::vector<ExprRef>> variables(1);
+    for (ExprRef const& box : boxes)
+        for (ExprRef const& part : PartsOfRow(box.get()))
+            if (isToken(part.get(), u"\u2202"))
+                variables.emplace_back();
+            else
+                variables.back().push_back(part);
+    return variables;
+}
+
+// Of d²y/d²x, too, as some people write it.
+ExprRef derivativeOf(std::span<ExprRef const> function, Derivative const& derivative)
+{
+    const std::vector<std::vector<ExprRef>> variables = variablesIn(derivative.variable);
     const ExprRef order = derivative.order ? ReadBoxes(derivative.order.get()) : MakeIntegerExpr(1);
-    return DerivativeBy(by.get(), order, function);
+    OpenSymbols letters(Kernel::running().typedInput->derivedBy);
+    std::vector<std::pair<ExprRef, ExprRef>> orders;
+    int sum = 0;
+    for (std::vector<ExprRef> const& variable : variables) {
+        const ExprRef by = readParts(variable);
+        const bool hasOrder = by->isCallOf(Symbol::Power, 2);
+        orders.emplace_back(hasOrder ? by->part(1) : by, hasOrder               ? ExprRef(by->part(2))
+                                                         : variables.size() > 1 ? MakeIntegerExpr(1)
+                                                                                : order);
+        letters.add(orders.back().first);
+        sum += orders.back().second->isMachineInteger() ? orders.back().second->integerValue() : 0;
+    }
+    if (variables.size() > 1 && order != MakeIntegerExpr(sum))
+        throw SyntaxFault{0, Told("The expression is incomplete, or cannot be read here.")};
+    ExprRef formula = readParts(function);
+    if (formula->isSymbol() && FunctionMeantBy(formula->text()) == formula->text() &&
+        IsAlsoLetter(formula->text())) // the population N of dN/dt
+        throw SyntaxFault{0, TextOnNameInUse(formula->text())};
+    for (auto const& [letter, times] : orders)
+        formula = DerivativeBy(letter.get(), times, formula);
+    return formula;
 }
 
 // Where the variable goes, perhaps from one side: 0⁺.
@@ -324,11 +352,11 @@ ExprRef ReadNotation(ExprObject const* boxes)
     const std::span<ExprRef const> behind = std::span(parts).subspan(1);
     if (Enclosure const* const enclosure = enclosureOf(parts.front().get()))
         return readEnclosed(*enclosure, behind.first(behind.size() - 1));
+    if (const Derivative derivative = derivativeIn(parts.front().get()); !derivative.variable.empty())
+        return derivativeOf(behind, derivative);
     const ExprRef function = readParts(behind);
     if (char const* const series = seriesFunction(parts.front().get()))
         return MakeFunctionExpr(series, function, readRangeOfSeries(parts.front().get()));
-    if (!isLimit(parts.front().get()))
-        return derivativeOf(function, derivativeIn(parts.front().get()));
     std::vector<ExprRef> arguments = readPlaceOfLimit(parts.front()->part(2));
     arguments.insert(arguments.begin(), function);
     return MakeFunctionExpr(MakeSymbolExpr("Limit"), std::span(arguments));
@@ -363,7 +391,7 @@ ExprRef ReadDerivative(ExprObject const* fraction)
         return nullptr;
     if (derivative.function.empty())
         throw SyntaxFault{0, Told("Behind this sign stands what the derivative is of.")};
-    return derivativeOf(readParts(derivative.function), derivative);
+    return derivativeOf(derivative.function, derivative);
 }
 
 bool IsDifferential(ExprObject const* box)
