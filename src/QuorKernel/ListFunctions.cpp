@@ -20,6 +20,7 @@
 #include <new>
 #include <ranges>
 #include <span>
+#include <utility>
 
 namespace {
 
@@ -338,7 +339,7 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     std::vector<ExprRef> values = ArgumentsOf(call->part(1));
     const ExprRef named = FunctionGiven(call->part(2)); // isprime
     const ExprRef function = named ? named : ExprRef(call->part(2));
-    bool isDecided = true;
+    bool isDecided = true, isTold = false;
     const auto isWanted = [&](ExprRef const& value) {
         ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
         if (decision != Symbol::True && decision != Symbol::False && FindUnsetSymbol(value.get()))
@@ -347,9 +348,12 @@ ExprRef select(ExprObject const* call, EvaluationData&)
             return decision == Symbol::True;
         ExprObject const* const unset = FindUnsetSymbol(decision.get());
         const bool isOfCondition = unset ? !value->contains(unset) : !TextIn(decision.get());
+        const bool isOpen = Kernel::running().values.isOpen(value.get());
         if (isOfCondition || isOfNumbers(value))
             Kernel::running().remarkOn(decision);
-        isDecided &= !(isOfCondition || isOfNumbers(value) || Kernel::running().values.isOpen(value.get()));
+        else if (unset && !isOpen && !std::exchange(isTold, true))
+            Kernel::running().report("General", "value", TextOnUnsetSymbol(decision.get(), unset));
+        isDecided &= !(isOfCondition || isOfNumbers(value) || isOpen);
         return false;
     };
     const auto rest = std::ranges::remove_if(values.begin() + HeadingCount(call->part(1)), values.end(),
