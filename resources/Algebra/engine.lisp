@@ -495,7 +495,7 @@
 (defun with-gaps (tree)
   (let ((texts (texts-in tree)))
     (cond ((or (null texts) (stringp tree)) tree)
-          ((loop for text in texts always (equal text "")) "")
+          ((member "" texts :test 'equal) "")
           (t (mapcar 'with-gaps tree)))))
 (defun texts-in (tree)
   (cond ((stringp tree) (list tree))

@@ -126,8 +126,13 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const ExprRef value = valueNow(symbol, formulaFor(symbol, stored, arguments).get(), stored);
     if (request->isSymbol())
         return value;
-    OpenSymbols called(kernel.values.called);
+    OpenSymbols called(kernel.values.called), told(kernel.values.open);
     called.add(symbol);
+    // After f(a) = solve(z^2 = a, z), f(4) is about z, whatever value that has. A single equation asks
+    // whether it holds.
+    if (value->isCallOf(Symbol::Function, 1) && !value->part(1)->isCallOf(Symbol::Equal))
+        for (ExprRef const& letter : LettersToldBy(value->part(1)))
+            told.add(letter);
     const auto work = [&] {
         try {
             const ExprRef result = Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
@@ -160,9 +165,11 @@ constexpr FrontEndValueHandler variable{getValue, nullptr, prepareCall};
 std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
 {
     std::vector<ExprRef> letters;
-    if (answer->isList() && !answer->isPackedArray())
+    if ((answer->isList() && !answer->isPackedArray()) || IsCalculation(answer))
         for (ExprRef const& part : ArgumentsOf(answer))
             std::ranges::move(LettersToldBy(part.get()), std::back_inserter(letters));
+    if (answer->isCallOf("O", 1) && IsName(answer->part(1))) // the z of 1 + z + O[z]^2
+        letters.push_back(VariableNamed(answer->part(1)));
     if (!answer->isCallOf(Symbol::Equal, 2))
         return letters;
     ExprObject const* const told = answer->part(1);
