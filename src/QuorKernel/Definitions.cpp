@@ -655,6 +655,8 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         return giveValue(target.get(), call);
     if (nameInUse(target.get()))
         return refuseFunction(target.get(), call);
+    if (right->isCallOf(Symbol::Set, 2) && IsAmong(right->part(1), parametersIn(target.get())))
+        return set(ExprReplacePart(call, 2, AsCondition(right)).get(), data); // f(n) = (n = 2) asks
     if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
         return Symbol::Null;
     return defineFunction(target.get(), call);
