@@ -389,9 +389,11 @@ ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
     if (call->length() != 2)
         return nullptr;
     try {
-        return iterate(call->part(2), HUGE_VAL, data, [&] { carryOut(call->part(1), data); })
-                   ? ExprRef(Symbol::Null)
-                   : nullptr;
+        if (iterate(call->part(2), HUGE_VAL, data, [&] { carryOut(call->part(1), data); }))
+            return Symbol::Null;
+        if (ContainsAnyLetter(call->part(2), Kernel::running().values.parameters))
+            throw NoValueSignal(); // so often as the function that is being defined will be told
+        return nullptr;
     } catch (ReturnSignal const& signal) {
         return signal.value;
     }

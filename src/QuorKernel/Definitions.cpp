@@ -82,6 +82,16 @@ bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
+// As n = n + 1 does, a step of a program.
+bool isGivenValueIn(ExprRef const& name, ExprObject const* body)
+{
+    if (!body->isCall())
+        return false;
+    return (body->isCallOf(Symbol::Set, 2) && body->part(1) == name.get()) ||
+           std::ranges::any_of(ArgumentsOf(body),
+                               [&name](ExprRef const& part) { return isGivenValueIn(name, part.get()); });
+}
+
 // By which a derivative is taken before this parameter has its value.
 ExprRef letterFor(ExprRef const& parameter)
 {
@@ -173,12 +183,13 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
         values.push_back(MakeFunctionExpr(Symbol::Set, name, slots.back()));
     }
     const ExprRef whole = withEntriesOf(names, body.get(), body.get());
-    const bool isWithin = std::ranges::any_of(
-        names, [&whole](ExprRef const& name) { return isInInnerFunction(name, whole.get()); });
+    const auto is = [&](bool (*test)(ExprRef const&, ExprObject const*)) {
+        return std::ranges::any_of(names, [&](ExprRef const& name) { return test(name, whole.get()); });
+    };
+    char const* const scope = is(isGivenValueIn) ? "Block" : is(isInInnerFunction) ? "With" : nullptr;
     return MakeFunctionExpr(Symbol::Function,
-                            isWithin
-                                ? MakeFunctionExpr("With", MakeListExpr(std::span(values)), whole)
-                                : ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
+                            scope ? MakeFunctionExpr(scope, MakeListExpr(std::span(values)), whole)
+                                  : ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
@@ -659,6 +670,10 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         return set(ExprReplacePart(call, 2, AsCondition(right)).get(), data); // f(n) = (n = 2) asks
     if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
         return Symbol::Null;
+    if (right->isCallOf(Symbol::CompoundExpression) && assign(target.get(), right, true)) {
+        reportFormula(); // each call takes the steps
+        return Symbol::Null;
+    }
     return defineFunction(target.get(), call);
 }
 ExprRef setDelayed(ExprObject const* call, EvaluationData& data)
