@@ -159,6 +159,13 @@ ExprRef range(ExprObject const* call, EvaluationData&)
     return isExact ? exactProgression(bounds[0], bounds[2], length) : progression<double>(from, step, length);
 }
 
+// Of sqrt and isprime as well, which are names of functions in small letters.
+ExprRef functionMeant(ExprObject const* function)
+{
+    const ExprRef named = FunctionGiven(function);
+    return named ? named : ExprRef(function);
+}
+
 // f around the parts at exactly this level.
 ExprRef mapAtLevel(ExprObject const* function, ExprObject const* expression, int level)
 {
@@ -178,7 +185,8 @@ ExprRef map(ExprObject const* call, EvaluationData&)
     if ((call->length() != 2 && !hasLevel) || isToCome(call->part(2)))
         return nullptr;
     const int level = hasLevel ? call->partInteger(3, 1) : 1;
-    return level >= 1 ? Evaluate(mapAtLevel(call->part(1), call->part(2), level).get()) : nullptr;
+    return level >= 1 ? Evaluate(mapAtLevel(functionMeant(call->part(1)).get(), call->part(2), level).get())
+                      : nullptr;
 }
 
 ExprRef apply(ExprObject const* call, EvaluationData&)
@@ -188,7 +196,7 @@ ExprRef apply(ExprObject const* call, EvaluationData&)
     if (!HasArguments(call->part(2)))
         return call->part(2);
     std::vector<ExprRef> arguments = ArgumentsOf(call->part(2));
-    return Evaluate(MakeFunctionExpr(call->part(1), std::span(arguments)).get());
+    return Evaluate(MakeFunctionExpr(functionMeant(call->part(1)), std::span(arguments)).get());
 }
 
 ExprRef join(ExprObject const* call, EvaluationData&)
@@ -337,8 +345,7 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     if (call->length() != 2 || !call->part(1)->isList())
         return nullptr;
     std::vector<ExprRef> values = ArgumentsOf(call->part(1));
-    const ExprRef named = FunctionGiven(call->part(2)); // isprime
-    const ExprRef function = named ? named : ExprRef(call->part(2));
+    const ExprRef function = functionMeant(call->part(2));
     bool isDecided = true, isTold = false;
     const auto isWanted = [&](ExprRef const& value) {
         ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
