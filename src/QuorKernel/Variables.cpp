@@ -98,7 +98,9 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
                     written->hasOtherValueFor(arguments) ||
                     (withLetters != formula && std::ranges::any_of(arguments, isInOthers)));
     kernel.values.wasShortened |= written && !isAsWritten;
-    return isAsWritten || !written ? withLetters : function;
+    return isAsWritten || !written ? withLetters
+           : hasLetters            ? withNumbersToCome(function, arguments)
+                                   : function;
 }
 
 // A symbol's value, or what its value makes of a call of it.
