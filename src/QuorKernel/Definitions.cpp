@@ -227,6 +227,15 @@ void remarkOnEntry(ExprObject const* name, ExprObject const* variable)
                                       {NameAsTyped(name), name->text(1)}));
 }
 
+// What an equation, as the only solution of another one, says of a name or a function: x = solve(2 x = 4, x)
+// and y(t) = dsolve(y' = y, y, t). Null for all else.
+ExprRef toldOf(ExprObject const* target, ExprRef const& value)
+{
+    ExprObject const* const answer = value->isListOf(1) ? value->part(1) : value.get();
+    return answer->isCallOf(Symbol::Equal, 2) && answer->part(1) == target ? ExprRef(answer->part(2))
+                                                                           : nullptr;
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             std::shared_ptr<WrittenForm const> const& written = nullptr)
@@ -274,9 +283,15 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         return assign(target, value->part(1), isDelayed);
     if (!target->isList() || !value->isListOf(target->length()))
         return false;
-    for (int i = 1; i <= target->length(); ++i)
-        if (!assign(target->part(i), value->part(i), isDelayed))
+    const std::vector<ExprRef> parts = ArgumentsOf(value);
+    for (int i = 1; i <= target->length(); ++i) {
+        ExprRef part = parts[std::size_t(i) - 1];
+        for (ExprRef const& equation : parts) // {x, y} = solve({x + y = 3, x - y = 1}, {x, y})
+            if (ExprRef told = toldOf(target->part(i), equation))
+                part = std::move(told);
+        if (!assign(target->part(i), part.get(), isDelayed))
             return false;
+    }
     return true;
 }
 
@@ -454,15 +469,6 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     if (!formula || (!callsItself && IsFunctionPattern(target) && formula->contains(target->head())))
         return nullptr; // v(x) = v[x] /. % would call itself
     return MakeWrittenForm(formula, letters, callsItself ? nullptr : value); // which may give a list
-}
-
-// What an equation, as the only solution of another one, says of a name or a function: x = solve(2 x = 4, x)
-// and y(t) = dsolve(y' = y, y, t). Null for all else.
-ExprRef toldOf(ExprObject const* target, ExprRef const& value)
-{
-    ExprObject const* const answer = value->isListOf(1) ? value->part(1) : value.get();
-    return answer->isCallOf(Symbol::Equal, 2) && answer->part(1) == target ? ExprRef(answer->part(2))
-                                                                           : nullptr;
 }
 
 // That of a function also under another name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the
