@@ -498,7 +498,8 @@ bool isValue(ExprRef const& value)
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
-    ExprRef value(call->part(2));
+    const ExprRef function = call->part(2)->isSymbol() ? FunctionGiven(call->part(2)) : nullptr;
+    ExprRef value = function ? function : ExprRef(call->part(2)); // f = sin
     std::shared_ptr<WrittenForm const> written;
     try {
         const Temporarily nothingYet(kernel.values.wasShortened, false);
@@ -507,7 +508,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         if (ExprRef told = toldOf(target, value))
             value = std::move(told);
-        else if (!nameInUse(target))
+        else if (!function && !nameInUse(target))
             written = writtenForm(target, call, formula, value);
     } catch (NoValueSignal) {
         remarkOnKnownFunction(target, value.get());

@@ -284,6 +284,18 @@ std::vector<ExprRef> resultsIn(std::string_view source)
     return results;
 }
 
+// f = sin at the beginning of a line.
+bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign)
+{
+    if (!beginsLine(source, name) || !beginsWithEqualSign(source.substr(sign)))
+        return false;
+    const std::string_view given = WithoutBlanksBefore(source.substr(sign + 1));
+    const std::string function(given.substr(0, endOfName(given, 0)));
+    const std::string_view behind = WithoutBlanksBefore(given.substr(function.size()));
+    const bool isAlone = behind.empty() || behind.starts_with(';') || behind.starts_with('\n');
+    return isAlone && function.size() > 1 && !IsAlsoLetter(function) && !FunctionMeantBy(function).empty();
+}
+
 // Whoever writes y' or looks for y by dsolve says that y is a function, and whoever writes f[x_] or f(x) = …
 // makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
@@ -291,7 +303,7 @@ bool isMadeFunction(std::string_view name, std::string_view source)
     for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
         const std::size_t next = source.find_first_not_of(' ', at + name.size());
         if (next != source.npos && isNameAt(source, at, name) &&
-            (source[next] == '\'' || definesFunction(source, at, next)))
+            (source[next] == '\'' || definesFunction(source, at, next) || isGivenFunction(source, at, next)))
             return true;
     }
     return isSought(name, source);
