@@ -161,7 +161,10 @@ bool isGivenAsLetter(ExprRef const& parameter, ExprObject const* body)
     for (int i = 2; i <= body->length(); ++i)
         if (IsRange(body, i))
             letters.emplace_back(body->part(i, 1));
-    const bool isPlace = (GivesFormulaOfLetter(body) || body->hasHead("Table")) &&
+    const bool replaces = body->isCallOf("ReplaceAll", 2);
+    if (replaces)
+        std::ranges::move(LettersReplacedBy(body->part(2)), std::back_inserter(letters));
+    const bool isPlace = (GivesFormulaOfLetter(body) || body->hasHead("Table") || replaces) &&
                          ContainsLetter(body->part(1), parameter.get());
     return (IsAmong(VariableNamed(parameter.get()), letters) && !isPlace) ||
            std::ranges::any_of(ArgumentsOf(body), [&parameter](ExprRef const& part) {

@@ -750,8 +750,7 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
     return std::nullopt;
 }
 
-// The a and b of {a -> 1, b -> 2}.
-static std::vector<ExprRef> lettersReplacedBy(ExprObject const* rules)
+std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules)
 {
     std::vector<ExprRef> letters;
     for (ExprRef const& rule : rules->isList() ? ArgumentsOf(rules) : std::vector{ExprRef(rules)})
@@ -770,7 +769,7 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span
         return part->isCallOf(Symbol::Set, 2) || part->isCallOf(Symbol::Equal, 2);
     };
     for (ExprRef const& letter :
-         call->isCallOf("ReplaceAll", 2) ? lettersReplacedBy(call->part(2)) : LettersOfCall(call)) {
+         call->isCallOf("ReplaceAll", 2) ? LettersReplacedBy(call->part(2)) : LettersOfCall(call)) {
         bool isThere = !Kernel::running().values.get(letter.get()).expression || IsAmong(letter, parameters);
         for (int i = 1; i <= call->length() && (i == 1 || isEquation(call->part(i))); ++i)
             isThere |= call->part(i)->containsSymbolNamed("Out") || DependsOn(letter.get(), call->part(i));
