@@ -43,6 +43,8 @@ bool hasLists(WrittenForm const& form, std::vector<ExprRef> const& arguments)
 // of Fibonacci is a sum of as many ones.
 ExprRef withShortNumbers(ExprRef const& value)
 {
+    if (value->isList() && !value->isPackedArray())
+        return ExprMapParts(value.get(), [](ExprObject const* part) { return withShortNumbers(part); });
     return IsFraction(value.get()) ? WithExactValues(value.get()) : WithWholePartsWorkedOut(value);
 }
 
