@@ -487,14 +487,21 @@ ExprRef derivativeOf(ExprObject const* call, EvaluationData&)
                                              MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
 }
 
-// In f(x) = a x², a has the value that holds now.
+// In f(x) = a x², a has the value that holds now. A function with steps takes them for letters.
 ExprRef derivativeWithValues(ExprObject const* call, EvaluationData&)
 {
     const std::vector<ExprRef> orders = ArgumentsOf(call->part(1));
     ExprRef function(call->part(2));
     const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
-    if (function->isCallOf(Symbol::Function, 1))
-        function = MakeFunctionExpr(Symbol::Function, Evaluate(function->part(1)));
+    if (function->isCallOf(Symbol::Function, 1)) {
+        std::vector<ExprRef> letters, slots;
+        for (int i = 1; i <= int(orders.size()); ++i) {
+            letters.push_back(MakeSymbolExpr("x$" + std::to_string(i)));
+            slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
+        }
+        const ExprRef formula = Evaluate(MakeFunctionExpr(function, std::span(letters)).get());
+        function = MakeFunctionExpr(Symbol::Function, ReplaceLetters(formula, letters, slots));
+    }
     return MakeFunctionExpr(MakeFunctionExpr("Derivative", std::span(orders)), std::move(function));
 }
 

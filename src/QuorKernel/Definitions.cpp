@@ -82,12 +82,14 @@ bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
-// As n = n + 1 does, a step of a program.
+// As n = n + 1, {n, k} = {k, n} and n[[1]] = 0 do, steps of a program.
 bool isGivenValueIn(ExprRef const& name, ExprObject const* body)
 {
     if (!body->isCall())
         return false;
-    return (body->isCallOf(Symbol::Set, 2) && body->part(1) == name.get()) ||
+    ExprObject const* const target = body->isCallOf(Symbol::Set, 2) ? body->part(1) : nullptr;
+    const bool isVariable = target && (IsName(target) || target->isList() || target->isCallOf(Symbol::Part));
+    return (isVariable && ContainsLetter(target, name.get())) ||
            std::ranges::any_of(ArgumentsOf(body),
                                [&name](ExprRef const& part) { return isGivenValueIn(name, part.get()); });
 }
@@ -128,7 +130,7 @@ ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* 
         return body;
     if (body->hasHead("EntryNamed")) // of another function, whose names say nothing here
         return ExprReplacePart(body, 1, withEntriesOf(parameters, body->part(1), formula));
-    if (IsNameWithIndex(body) && IsAmong(body->part(1), parameters))
+    if (IsNameWithIndex(body) && IsAmong(body->part(1), parameters) && !isGivenValueIn(body, formula))
         return ContainsLetter(formula, body->part(1))
                    ? MakeFunctionExpr("EntryNamed", body->part(1), body)
                    : MakeFunctionExpr("EntryNamed", body->part(1), body, Symbol::True);
@@ -653,8 +655,17 @@ std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
     const ExprRef target = MakeFunctionExpr(definition->part(1)->head(), std::span(parameters));
     if (named.names.empty() || !IsFunctionPattern(withPatterns(target.get()).get()))
         return std::nullopt;
-    named.definition = MakeFunctionExpr(definition->head(), target,
-                                        ReplaceLetters(definition->part(2), named.names, named.entries));
+    ExprRef const body(definition->part(2));
+    const bool takesSteps = std::ranges::any_of(
+        named.names, [&body](ExprRef const& name) { return isGivenValueIn(name, body.get()); });
+    std::vector<ExprRef> values;
+    for (std::size_t i = 0; takesSteps && i < named.names.size(); ++i)
+        values.push_back(MakeFunctionExpr(Symbol::Set, named.names[i], named.entries[i]));
+    named.definition = MakeFunctionExpr(
+        definition->head(), target,
+        takesSteps ? MakeFunctionExpr(Symbol::CompoundExpression,
+                                      MakeFunctionExpr("Block", MakeListExpr(std::span(values)), body))
+                   : ReplaceLetters(body, named.names, named.entries));
     return named;
 }
 
