@@ -29,6 +29,12 @@ bool isToken(ExprObject const* box, std::u16string_view text)
     return box->isString() && LinkTextToUnicode(box->text()) == text;
 }
 
+// The bracket of the )² that ends (x + 1)² where that is a row of tokens; any other box itself.
+ExprRef withoutPower(ExprRef const& box)
+{
+    return box->isCallOf("SuperscriptBox", 2) && box->part(1)->isString() ? ExprRef(box->part(1)) : box;
+}
+
 ExprRef readParts(std::span<ExprRef const> parts)
 {
     return ReadBoxes(MakeListExpr(parts).get());
@@ -161,7 +167,7 @@ std::size_t countToEndOfProduct(std::span<ExprRef const> boxes, bool isInIntegra
                                             u";", u"<", u">",      u"\u2264", u"\u2265"};
     int depth = 0, integrals = 0;
     for (std::size_t at = 1; at < boxes.size(); ++at) {
-        depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(boxes[at], closing));
+        depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(withoutPower(boxes[at]), closing));
         integrals += int(beginsIntegral(boxes[at]));
         const bool isSign = isSignOfIntegral(boxes[at].get()),
                    isDifferential = isSign || isTypedDifferential(boxes[at].get()) ||
@@ -303,7 +309,7 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes, std::string_view bef
     ExprObject const* const first = boxes.front().get();
     if (Enclosure const* const enclosure = enclosureOf(first); enclosure && boxes.size() > 2) {
         const auto close = std::find_if(boxes.begin() + 2, boxes.end(), [enclosure](ExprRef const& box) {
-            return isToken(box.get(), enclosure->close);
+            return isToken(withoutPower(box).get(), enclosure->close);
         });
         return close == boxes.end() ? 1 : std::size_t(close - boxes.begin()) + 1;
     }
@@ -350,8 +356,11 @@ ExprRef ReadNotation(ExprObject const* boxes)
     if (isBraced(parts))
         return readBraced(parts[1].get());
     const std::span<ExprRef const> behind = std::span(parts).subspan(1);
-    if (Enclosure const* const enclosure = enclosureOf(parts.front().get()))
-        return readEnclosed(*enclosure, behind.first(behind.size() - 1));
+    if (Enclosure const* const enclosure = enclosureOf(parts.front().get())) {
+        const ExprRef value = readEnclosed(*enclosure, behind.first(behind.size() - 1)), last = parts.back();
+        return withoutPower(last) == last ? value
+                                          : MakeFunctionExpr(Symbol::Power, value, ReadBoxes(last->part(2)));
+    }
     if (const Derivative derivative = derivativeIn(parts.front().get()); !derivative.variable.empty())
         return derivativeOf(behind, derivative);
     const ExprRef function = readParts(behind);
