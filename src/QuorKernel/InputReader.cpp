@@ -1142,12 +1142,13 @@ private:
         if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || NameBefore(text).empty())
             return false;
         const std::vector<ExprRef> parts = ArgumentsOf(box->part(1));
-        const auto isBracket = [](ExprRef const& part) {
+        int depth = 0;
+        const auto closesFirst = [&depth](ExprRef const& part) {
             const std::string_view token = part->isString() ? part->text() : "";
-            return token == "(" || token == ")";
+            depth += (token == "(") - (token == ")");
+            return depth == 0;
         };
-        return parts.size() > 1 && isBracket(parts.front()) && isBracket(parts.back()) &&
-               std::none_of(parts.begin() + 1, parts.end() - 1, isBracket);
+        return parts.size() > 1 && std::ranges::find_if(parts, closesFirst) == parts.end() - 1;
     }
 
     void addParts(std::vector<ExprRef> parts)

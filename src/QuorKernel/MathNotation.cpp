@@ -425,7 +425,8 @@ std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::stri
         return {};
     const bool hasSign =
         above.size() > 1 && (isSignOfIntegral(above[above.size() - 2].get()) ||
-                             (isLetterOfDifferential(std::span(above).last(2)) && IsInIntegral(before)));
+                             (above.back()->isString() && // no d(x²)/dx
+                              isLetterOfDifferential(std::span(above).last(2)) && IsInIntegral(before)));
     if (!hasSign && !(isTypedDifferential(above.back().get()) && IsInIntegral(before)))
         return {};
     const auto differential = above.end() - (hasSign ? 2 : 1);
