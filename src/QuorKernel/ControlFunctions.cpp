@@ -393,6 +393,12 @@ ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
             return Symbol::Null;
         if (ContainsAnyLetter(call->part(2), Kernel::running().values.parameters))
             throw NoValueSignal(); // so often as the function that is being defined will be told
+        const std::vector<ExprRef> range = ItemsOf(call->part(2));
+        for (ExprRef const& end : std::span(range).subspan(range.size() > 1))
+            if (ExprObject const* const unset = FindUnsetSymbol(end.get())) {
+                Kernel::running().report("General", "value", TextOnUnsetSymbol(end.get(), unset));
+                throw NoValueSignal(); // the steps behind it would go on as if all had been done
+            }
         return nullptr;
     } catch (ReturnSignal const& signal) {
         return signal.value;

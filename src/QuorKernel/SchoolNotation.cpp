@@ -200,10 +200,19 @@ bool givesValue(std::string_view name, std::string_view source)
     return false;
 }
 
-// What ends a text as the beginning of a calculation, behind those that are complete.
+// What ends a text as the beginning of a calculation, behind those that are complete. Steps in brackets are
+// parts of one.
 std::size_t startOfLast(std::string_view source)
 {
-    return std::max(source.rfind(';') + 1, source.rfind('\n') + 1);
+    std::size_t start = 0;
+    int depth = 0;
+    for (std::size_t at = 0; at < source.size(); ++at) {
+        const char sign = source[at];
+        depth += (sign == '(' || sign == '[' || sign == '{') - (sign == ')' || sign == ']' || sign == '}');
+        if (depth <= 0 && (sign == ';' || sign == '\n'))
+            start = at + 1;
+    }
+    return start;
 }
 
 bool gaveValue(std::string_view name, std::string_view before)
