@@ -19,8 +19,8 @@
 
 ; diff(f, x, 2) is the second derivative.
 (defun with-orders (variables)
-  (loop for (variable next) on variables
-        unless (integerp variable) collect (if (integerp next) (make-list-of (list variable next)) variable)))
+  (loop while variables
+        collect (let ((variable (pop variables))) (if (integerp (car variables)) (make-list-of (list variable (pop variables))) variable))))
 
 (define |D| (f &rest variables)
   (dolist (variable (or (with-orders variables) (list (only-letter f))) f)

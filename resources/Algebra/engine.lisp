@@ -210,7 +210,7 @@
   (setf (get (car row) 'constant) row)
   (when (cadr row) (setf (get (cadr row) 'head) (car row))))
 (mapc 'know-name '(|Plus| |Times| |Power| |Sqrt| |Rule| |Derivative| |Real| |Value| |Question| |Message|
-                   |Element| |NotElement| |Integers| |Reals| |C| |O|))
+                   |Element| |NotElement| |Integers| |Rationals| |Reals| |Complexes| |C| |O|))
 
 ; A function of the kernel that takes values and gives one, all in maxima's form. One that takes any number of them
 ; gets a list: Lisp hands 64 arguments to a function, and no more.
@@ -496,7 +496,7 @@
 (defun with-gaps (tree)
   (let ((texts (texts-in tree)))
     (cond ((or (null texts) (stringp tree)) tree)
-          ((loop for text in texts always (equal text "")) "")
+          ((member "" texts :test 'equal) "")
           (t (mapcar 'with-gaps tree)))))
 (defun texts-in (tree)
   (cond ((stringp tree) (list tree))
@@ -885,14 +885,20 @@
                        (find-if (lambda (v) (and (has-open-sign v) (fails-below-0 v))) (remove x (variables-in e))))))
       (and letter (answer-of letter '(($positive mgreaterp) ($negative mlessp)))))))
 
-(define |Element| (x domain)
-  (when (eq domain (variable-of '|Complexes|)) (refuse "complex-letter"))
-  (list (list (function-of '|Element|) 'simp) x domain))
-(define |NotElement| (x domain) (list (list (function-of '|NotElement|) 'simp) x domain))
+; Letters are real numbers, and whole ones where that is said.
+(defun in-domain (relation x domain)
+  (case (and (symbolp domain) (get domain 'head))
+    (|Complexes| (refuse "complex-letter"))
+    ((|Integers| |Rationals| |Reals|) (list (list (function-of relation) 'simp) x domain))
+    (t (refuse "unknown" (from-maxima domain)))))
+(define |Element| (x domain) (in-domain '|Element| x domain))
+(define |NotElement| (x domain) (in-domain '|NotElement| x domain))
 (defun be-whole (letter) (attempted '$declare letter '$integer))
 (defun suppose (tree)
   (when (eq tree '|True|) (return-from suppose))
-  (when (or (atom tree) (member (car tree) '(|Times| |Plus| |Power|))) (refuse "condition" tree)) ; n in Integers is a product
+  (unless (and (consp tree) (member (car tree) '(|And| |Or| |Not| |List| |Element| |NotElement| |Equal| |Unequal| |Less| |LessEqual|
+                                                 |Greater| |GreaterEqual|)))
+    (refuse "condition" tree)) ; n in Integers is a product
   (push tree *answered*)
   (case (car tree)
     ((|And| |List|) (mapc 'suppose (cdr tree)))

@@ -204,13 +204,14 @@ private:
         if (isHeld(call))
             return withSlots(call, slots);
 
+        FrontEndValueHandler const* const handler = valueHandler(head);
+        const std::shared_ptr<void> prepared = handler && handler->prepare ? handler->prepare(call) : nullptr;
         ExprRef arguments = withValues(call, slots, HeldArguments::None);
         if (isPureFunction(arguments->head()))
             return apply(arguments.get());
         // {Sin, Cos}[[1]][x] is a call of Sin.
         if (!head->isSymbol() && arguments->head()->isSymbol())
             return valueOf(arguments.get());
-        FrontEndValueHandler const* const handler = valueHandler(head);
         ExprRef value = handler ? handler->get(arguments.get(), data) : nullptr;
         return value ? value : arguments;
     }

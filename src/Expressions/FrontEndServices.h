@@ -3,12 +3,16 @@
 
 #include "Expressions/Evaluator.h"
 
+#include <memory>
+
 // A value that the front end itself supplies, and how it is set. A request is the symbol, or a call of it.
 // Null from a getter or setter leaves the request as it is.
 struct FrontEndValueHandler
 {
     ExprRef (*get)(ExprObject const* request, EvaluationData& data) = nullptr;
     ExprRef (*set)(ExprObject const* request, ExprObject const* value, EvaluationData& data) = nullptr;
+    // What is to live while a call gets its arguments and its value.
+    std::shared_ptr<void> (*prepare)(ExprObject const* call) = nullptr;
 };
 
 class FrontEndServices

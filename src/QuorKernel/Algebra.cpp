@@ -487,14 +487,21 @@ ExprRef derivativeOf(ExprObject const* call, EvaluationData&)
                                              MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
 }
 
-// In f(x) = a x², a has the value that holds now.
+// In f(x) = a x², a has the value that holds now. A function with steps takes them for letters.
 ExprRef derivativeWithValues(ExprObject const* call, EvaluationData&)
 {
     const std::vector<ExprRef> orders = ArgumentsOf(call->part(1));
     ExprRef function(call->part(2));
     const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
-    if (function->isCallOf(Symbol::Function, 1))
-        function = MakeFunctionExpr(Symbol::Function, Evaluate(function->part(1)));
+    if (function->isCallOf(Symbol::Function, 1)) {
+        std::vector<ExprRef> letters, slots;
+        for (int i = 1; i <= int(orders.size()); ++i) {
+            letters.push_back(MakeSymbolExpr("x$" + std::to_string(i)));
+            slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
+        }
+        const ExprRef formula = Evaluate(MakeFunctionExpr(function, std::span(letters)).get());
+        function = MakeFunctionExpr(Symbol::Function, ReplaceLetters(formula, letters, slots));
+    }
     return MakeFunctionExpr(MakeFunctionExpr("Derivative", std::span(orders)), std::move(function));
 }
 
@@ -532,14 +539,9 @@ bool ConnectsConditions(ExprObject const* part)
 
 void ExamineAssumption(ExprObject const* name, ExprObject const* value)
 {
-    if (assumptionsName() != ExprRef(name) || value == BuiltinSymbol(Symbol::True))
-        return;
-    for (int i = 1; value->isList() && i <= value->length(); ++i)
-        ExamineAssumption(name, value->part(i));
-    if (!value->isAtom() && !IsCalculation(value)) // n in Integers is a product
-        return;
-    report(MakeFunctionExpr("Message", MakeStringExpr("condition"), ExprRef(value)).get());
-    throw NoValueSignal();
+    if (assumptionsName() == ExprRef(name) &&
+        !Kernel::running().algebra.valueOf(MakeFunctionExpr("Simplify", Symbol::True, ExprRef(value)).get()))
+        throw NoValueSignal();
 }
 
 ExprRef AsCondition(ExprObject const* written)
@@ -676,11 +678,15 @@ static bool isOrder(ExprObject const* call, int part)
 std::vector<ExprRef> LettersOfCall(ExprObject const* call)
 {
     AlgebraFunction const* const function = functionCalled(call);
+    std::vector<ExprRef> letters;
+    if (!function)
+        for (const int place : Kernel::running().values.get(call->head()).letters)
+            if (place <= call->length() && (IsName(call->part(place)) || call->part(place)->isList()))
+                addLetters(call->part(place), Unknowns::All, letters);
     if (!function || function->unknowns == Unknowns::None)
-        return {};
+        return letters;
     const std::vector<ExprRef> arguments = argumentsFor(function, call);
     const bool isLast = function->unknowns == Unknowns::Last && arguments.size() > 1;
-    std::vector<ExprRef> letters;
     for (std::size_t i = isLast ? arguments.size() - 1 : function->dataCount + 1; i < arguments.size(); ++i)
         if (!isOrder(call, int(i) + 1))
             addLetters(arguments[i].get(), function->unknowns, letters);
@@ -712,8 +718,7 @@ static std::vector<ExprRef> givenIn(ExprObject const* formula, std::span<ExprRef
     return given;
 }
 
-// {k, 1, n} in Sum[k n, {k, 1, n}], and k -> n in Limit[k n, k -> n].
-static bool isRange(ExprObject const* call, int part)
+bool IsRange(ExprObject const* call, int part)
 {
     ExprObject const* const range = call->part(part);
     const bool hasForm = part > 1 && (range->isList() || range->isCallOf(Symbol::Rule, 2)) &&
@@ -726,7 +731,7 @@ static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<E
 {
     std::vector<ExprRef> given;
     for (int i = 1; HasArguments(formula) && i <= formula->length(); ++i)
-        std::ranges::move(isRange(formula, i) ? givenIn(formula->part(i), arguments)
+        std::ranges::move(IsRange(formula, i) ? givenIn(formula->part(i), arguments)
                                               : givenInRanges(formula->part(i), arguments),
                           std::back_inserter(given));
     return given;
@@ -761,14 +766,14 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
     ExprRef result = ExprMapParts(
         formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
     for (int i = result->length(); i > 1; --i) {
-        if (!isRange(result.get(), i))
+        if (!IsRange(result.get(), i))
             continue;
         const ExprRef range(result->part(i)), letter(range->part(1));
         const auto holdsLetter = [&letter](ExprRef const& part) {
             return ContainsLetter(part.get(), letter.get());
         };
         int outer = i - 1; // a range for the same letter, which means another one
-        while (outer > 1 && !(isRange(result.get(), outer) && result->part(outer)->part(1) == letter))
+        while (outer > 1 && !(IsRange(result.get(), outer) && result->part(outer)->part(1) == letter))
             --outer;
         if (outer == 1 && std::ranges::none_of(numbers, holdsLetter) &&
             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter))
@@ -916,8 +921,8 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
         function.written ? function.written->inner
         : function.isFunction()
             ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
-            : LettersOfCall(call);
-    return IsAmong(letter, letters);
+            : std::vector<ExprRef>();
+    return IsAmong(letter, letters) || IsAmong(letter, LettersOfCall(call));
 }
 
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)

@@ -50,6 +50,8 @@ void RegisterAlgebraFunctions();
 // What a call is about, and what has no value there: x in solve(x^2 = 4, x).
 std::vector<ExprRef> LettersOfCall(ExprObject const* call);
 std::vector<ExprRef> LettersWithin(ExprObject const* formula);
+// {k, 1, n} in Sum[k n, {k, 1, n}], and k -> n in Limit[k n, k -> n].
+bool IsRange(ExprObject const* call, int part);
 // The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands in one of these, too, in n,
 // or as the letter of another range.
 ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers);

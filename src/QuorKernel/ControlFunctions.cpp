@@ -77,7 +77,12 @@ ExprRef entryOrName(ExprObject const* call, EvaluationData& data)
         return nullptr;
     if (call->length() == 3 && ContainsAnyLetter(list.get(), values.parameters))
         throw NoValueSignal();
-    return valueOf(call->part(2), data);
+    const ExprRef value = valueOf(call->part(2), data);
+    if (call->length() == 3 && value == name) {
+        Kernel::running().report("Algebra", "list", Told("This needs a list of values: {1, 2, 6}."));
+        throw NoValueSignal();
+    }
+    return value;
 }
 
 // For what it does: nobody sees the value. One with letters may be worked out later, but those that have a
@@ -384,9 +389,17 @@ ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
     if (call->length() != 2)
         return nullptr;
     try {
-        return iterate(call->part(2), HUGE_VAL, data, [&] { carryOut(call->part(1), data); })
-                   ? ExprRef(Symbol::Null)
-                   : nullptr;
+        if (iterate(call->part(2), HUGE_VAL, data, [&] { carryOut(call->part(1), data); }))
+            return Symbol::Null;
+        if (ContainsAnyLetter(call->part(2), Kernel::running().values.parameters))
+            throw NoValueSignal(); // so often as the function that is being defined will be told
+        const std::vector<ExprRef> range = ItemsOf(call->part(2));
+        for (ExprRef const& end : std::span(range).subspan(range.size() > 1))
+            if (ExprObject const* const unset = FindUnsetSymbol(end.get())) {
+                Kernel::running().report("General", "value", TextOnUnsetSymbol(end.get(), unset));
+                throw NoValueSignal(); // the steps behind it would go on as if all had been done
+            }
+        return nullptr;
     } catch (ReturnSignal const& signal) {
         return signal.value;
     }

@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <optional>
 #include <set>
 #include <span>
 #include <utility>
@@ -81,6 +82,18 @@ bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
+// As n = n + 1, {n, k} = {k, n} and n[[1]] = 0 do, steps of a program.
+bool isGivenValueIn(ExprRef const& name, ExprObject const* body)
+{
+    if (!body->isCall())
+        return false;
+    ExprObject const* const target = body->isCallOf(Symbol::Set, 2) ? body->part(1) : nullptr;
+    const bool isVariable = target && (IsName(target) || target->isList() || target->isCallOf(Symbol::Part));
+    return (isVariable && ContainsLetter(target, name.get())) ||
+           std::ranges::any_of(ArgumentsOf(body),
+                               [&name](ExprRef const& part) { return isGivenValueIn(name, part.get()); });
+}
+
 // By which a derivative is taken before this parameter has its value.
 ExprRef letterFor(ExprRef const& parameter)
 {
@@ -117,7 +130,7 @@ ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* 
         return body;
     if (body->hasHead("EntryNamed")) // of another function, whose names say nothing here
         return ExprReplacePart(body, 1, withEntriesOf(parameters, body->part(1), formula));
-    if (IsNameWithIndex(body) && IsAmong(body->part(1), parameters))
+    if (IsNameWithIndex(body) && IsAmong(body->part(1), parameters) && !isGivenValueIn(body, formula))
         return ContainsLetter(formula, body->part(1))
                    ? MakeFunctionExpr("EntryNamed", body->part(1), body)
                    : MakeFunctionExpr("EntryNamed", body->part(1), body, Symbol::True);
@@ -141,24 +154,47 @@ ExprRef withPlacesGiven(std::vector<ExprRef> const& parameters, std::vector<Expr
                         [&](ExprObject const* part) { return withPlacesGiven(parameters, slots, part); });
 }
 
+// In T(f, x) = diff(f, x) x is given as a letter, since nothing else holds it, and so is what is solved for.
+bool isGivenAsLetter(ExprRef const& parameter, ExprObject const* body)
+{
+    if (!body->isCall())
+        return false;
+    std::vector<ExprRef> letters = LettersOfCall(body);
+    for (int i = 2; i <= body->length(); ++i)
+        if (IsRange(body, i))
+            letters.emplace_back(body->part(i, 1));
+    const bool replaces = body->isCallOf("ReplaceAll", 2);
+    if (replaces)
+        std::ranges::move(LettersReplacedBy(body->part(2)), std::back_inserter(letters));
+    const bool isPlace = (GivesFormulaOfLetter(body) || body->hasHead("Table") || replaces) &&
+                         ContainsLetter(body->part(1), parameter.get());
+    return (IsAmong(VariableNamed(parameter.get()), letters) && !isPlace) ||
+           std::ranges::any_of(ArgumentsOf(body), [&parameter](ExprRef const& part) {
+               return isGivenAsLetter(parameter, part.get());
+           });
+}
+
 // Of f[x_, y_], with what the body says of x and y said of the arguments.
 ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
     const std::vector<ExprRef> names = parametersIn(target);
+    std::vector<ExprRef> numbers = names;
+    std::erase_if(numbers, [&formula](ExprRef const& name) { return isGivenAsLetter(name, formula.get()); });
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
-    const ExprRef body = withPlaces(names, WithOwnLetters(formula, names).get());
+    const ExprRef body = withPlaces(numbers, WithOwnLetters(formula, numbers).get());
     std::vector<ExprRef> slots, values;
     for (ExprRef const& name : names) {
         slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(slots.size()) + 1)));
         values.push_back(MakeFunctionExpr(Symbol::Set, name, slots.back()));
     }
     const ExprRef whole = withEntriesOf(names, body.get(), body.get());
-    const bool isWithin = std::ranges::any_of(
-        names, [&whole](ExprRef const& name) { return isInInnerFunction(name, whole.get()); });
+    const auto is = [&](bool (*test)(ExprRef const&, ExprObject const*)) {
+        return std::ranges::any_of(names, [&](ExprRef const& name) { return test(name, whole.get()); });
+    };
+    char const* const scope = is(isGivenValueIn) ? "Block" : is(isInInnerFunction) ? "With" : nullptr;
     return MakeFunctionExpr(Symbol::Function,
-                            isWithin
-                                ? MakeFunctionExpr("With", MakeListExpr(std::span(values)), whole)
-                                : ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
+                            scope ? MakeFunctionExpr(scope, MakeListExpr(std::span(values)), whole)
+                                  : ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
@@ -196,6 +232,15 @@ void remarkOnEntry(ExprObject const* name, ExprObject const* variable)
                                       {NameAsTyped(name), name->text(1)}));
 }
 
+// What an equation, as the only solution of another one, says of a name or a function: x = solve(2 x = 4, x)
+// and y(t) = dsolve(y' = y, y, t). Null for all else.
+ExprRef toldOf(ExprObject const* target, ExprRef const& value)
+{
+    ExprObject const* const answer = value->isListOf(1) ? value->part(1) : value.get();
+    return answer->isCallOf(Symbol::Equal, 2) && answer->part(1) == target ? ExprRef(answer->part(2))
+                                                                           : nullptr;
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             std::shared_ptr<WrittenForm const> const& written = nullptr)
@@ -226,9 +271,14 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             form->formula = functionOf(target, form->formula);
             form->divisors = form->divisors ? functionOf(target, form->divisors) : nullptr;
         }
+        std::vector<int> letters;
+        for (int i = 1; i <= target->length(); ++i)
+            if (isGivenAsLetter(target->part(i, 1), value))
+                letters.push_back(i);
         Kernel::running().values.set(target->head(),
                                      {.expression = functionOf(target, ExprRef(value)),
                                       .parameters = target->length(),
+                                      .letters = std::move(letters),
                                       .written = std::move(form),
                                       .definition = MakeListExpr(Kernel::running().inputRead, target)});
         return true;
@@ -238,9 +288,15 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         return assign(target, value->part(1), isDelayed);
     if (!target->isList() || !value->isListOf(target->length()))
         return false;
-    for (int i = 1; i <= target->length(); ++i)
-        if (!assign(target->part(i), value->part(i), isDelayed))
+    const std::vector<ExprRef> parts = ArgumentsOf(value);
+    for (int i = 1; i <= target->length(); ++i) {
+        ExprRef part = parts[std::size_t(i) - 1];
+        for (ExprRef const& equation : parts) // {x, y} = solve({x + y = 3, x - y = 1}, {x, y})
+            if (ExprRef told = toldOf(target->part(i), equation))
+                part = std::move(told);
+        if (!assign(target->part(i), part.get(), isDelayed))
             return false;
+    }
     return true;
 }
 
@@ -420,15 +476,6 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     return MakeWrittenForm(formula, letters, callsItself ? nullptr : value); // which may give a list
 }
 
-// What an equation, as the only solution of another one, says of a name or a function: x = solve(2 x = 4, x)
-// and y(t) = dsolve(y' = y, y, t). Null for all else.
-ExprRef toldOf(ExprObject const* target, ExprRef const& value)
-{
-    ExprObject const* const answer = value->isListOf(1) ? value->part(1) : value.get();
-    return answer->isCallOf(Symbol::Equal, 2) && answer->part(1) == target ? ExprRef(answer->part(2))
-                                                                           : nullptr;
-}
-
 // That of a function also under another name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the
 // function has already would stand in it. Null for all else.
 ExprRef formulaOfEquation(ExprObject const* function, ExprRef const& value)
@@ -456,7 +503,8 @@ bool isValue(ExprRef const& value)
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
-    ExprRef value(call->part(2));
+    const ExprRef function = call->part(2)->isSymbol() ? FunctionGiven(call->part(2)) : nullptr;
+    ExprRef value = function ? function : ExprRef(call->part(2)); // f = sin
     std::shared_ptr<WrittenForm const> written;
     try {
         const Temporarily nothingYet(kernel.values.wasShortened, false);
@@ -465,7 +513,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         if (ExprRef told = toldOf(target, value))
             value = std::move(told);
-        else if (!nameInUse(target))
+        else if (!function && !nameInUse(target))
             written = writtenForm(target, call, formula, value);
     } catch (NoValueSignal) {
         remarkOnKnownFunction(target, value.get());
@@ -572,10 +620,63 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     return value;
 }
 
-ExprRef set(ExprObject const* call, EvaluationData&)
+// step({v, h}) = {v + 1, h + v} is said of a list, whose entries have names there.
+struct NamedEntries
+{
+    ExprRef definition; // of step(list), which has no such names
+    std::vector<ExprRef> names, entries;
+
+    // False where something else than names stands there.
+    bool add(ExprObject const* given, std::vector<ExprRef> const& entry)
+    {
+        if (IsName(given)) {
+            names.emplace_back(given);
+            entries.push_back(MakeFunctionExpr("Subscript", std::span(entry)));
+            return true;
+        }
+        for (int i = 1; given->isList() && i <= given->length(); ++i) {
+            std::vector<ExprRef> inner = entry;
+            inner.push_back(MakeIntegerExpr(i));
+            if (!add(given->part(i), inner))
+                return false;
+        }
+        return given->isList();
+    }
+};
+std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
+{
+    NamedEntries named;
+    std::vector<ExprRef> parameters = ArgumentsOf(definition->part(1));
+    for (std::size_t i = 0; i < parameters.size(); ++i) {
+        const ExprRef list = MakeSymbolExpr("list$" + std::to_string(i));
+        if (parameters[i]->isList() && named.add(parameters[i].get(), {list}))
+            parameters[i] = list;
+    }
+    const ExprRef target = MakeFunctionExpr(definition->part(1)->head(), std::span(parameters));
+    if (named.names.empty() || !IsFunctionPattern(withPatterns(target.get()).get()))
+        return std::nullopt;
+    ExprRef const body(definition->part(2));
+    const bool takesSteps = std::ranges::any_of(
+        named.names, [&body](ExprRef const& name) { return isGivenValueIn(name, body.get()); });
+    std::vector<ExprRef> values;
+    for (std::size_t i = 0; takesSteps && i < named.names.size(); ++i)
+        values.push_back(MakeFunctionExpr(Symbol::Set, named.names[i], named.entries[i]));
+    named.definition = MakeFunctionExpr(
+        definition->head(), target,
+        takesSteps ? MakeFunctionExpr(Symbol::CompoundExpression,
+                                      MakeFunctionExpr("Block", MakeListExpr(std::span(values)), body))
+                   : ReplaceLetters(body, named.names, named.entries));
+    return named;
+}
+
+ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
+    if (const std::optional<NamedEntries> named = entriesNamedBy(call)) {
+        const ExprRef value = set(named->definition.get(), data);
+        return value ? ExprReplaceAll(value, named->entries, named->names) : nullptr;
+    }
     // Nobody gives 5 || x a value: x = 5 || x = 6 is a condition.
     ExprObject const* const right = call->part(2);
     if (ConnectsConditions(call->part(1)) ||
@@ -586,14 +687,22 @@ ExprRef set(ExprObject const* call, EvaluationData&)
         return giveValue(target.get(), call);
     if (nameInUse(target.get()))
         return refuseFunction(target.get(), call);
+    if (right->isCallOf(Symbol::Set, 2) && IsAmong(right->part(1), parametersIn(target.get())))
+        return set(ExprReplacePart(call, 2, AsCondition(right)).get(), data); // f(n) = (n = 2) asks
     if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
         return Symbol::Null;
+    if (right->isCallOf(Symbol::CompoundExpression) && assign(target.get(), right, true)) {
+        reportFormula(); // each call takes the steps
+        return Symbol::Null;
+    }
     return defineFunction(target.get(), call);
 }
-ExprRef setDelayed(ExprObject const* call, EvaluationData&)
+ExprRef setDelayed(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
+    if (const std::optional<NamedEntries> named = entriesNamedBy(call))
+        return setDelayed(named->definition.get(), data);
     const ExprRef target = withPatterns(call->part(1));
     if (wouldHoldItself(target.get(), call->part(2))) // w := w - 0.1 has a value now or never
         return giveValue(target.get(), call);
@@ -646,9 +755,11 @@ ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& 
     std::vector<ExprRef> statements;
     for (ExprRef const& input : ReadInput(definition->part(1), names))
         std::ranges::move(StatementsIn(input), std::back_inserter(statements));
-    for (ExprRef const& statement : statements) {
+    for (ExprRef statement : statements) {
         const bool defines =
             statement->isCallOf(Symbol::Set, 2) || statement->isCallOf(Symbol::SetDelayed, 2);
+        if (const auto named = defines ? entriesNamedBy(statement.get()) : std::nullopt)
+            statement = named->definition;
         if (!defines || ExprRef(statement->part(1)->head()) != ExprRef(target->head()))
             continue;
         bool isAny = false;

@@ -6,6 +6,7 @@
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/SchoolNotation.h"
 
 #include <algorithm>
 #include <iterator>
@@ -55,10 +56,13 @@ ExprRef functionOf(ExprObject const* differential)
     return isUnknown(differential) && !isCalled ? letterOf(differential) : nullptr;
 }
 
-bool isSign(ExprObject const* factor)
+// The d of d(x²)/dx. Where both d and dx have values, it is a factor.
+bool isSign(ExprObject const* factor, ExprObject const* differential)
 {
     const std::string_view name = factor->isSymbol() ? factor->text() : "";
-    return name.substr(name.rfind('`') + 1) == "d";
+    SymbolValues const& values = Kernel::running().values;
+    return name.substr(name.rfind('`') + 1) == "d" &&
+           !(values.get(factor).expression && values.get(VariableNamed(differential).get()).expression);
 }
 
 // What is divided by: dx, or dx² as a second one. Null for any other factor.
@@ -208,7 +212,7 @@ private:
         const auto sign =
             std::find_if(std::reverse_iterator(line), factors.rend(), [&](ExprRef const& factor) {
                 const bool isRaised = factor->isCallOf(Symbol::Power, 2) && factor->part(2) == order.get();
-                return isSign(isRaised ? factor->part(1) : factor.get());
+                return isSign(isRaised ? factor->part(1) : factor.get(), divisor.differential);
             });
         if (sign == factors.rend())
             return false;
@@ -241,9 +245,24 @@ ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef con
 {
     if (const ExprRef name = VariableNamed(function.get()); name && function != letter) {
         const SymbolValues::Value value = Kernel::running().values.get(name.get());
+        std::vector<ExprRef> letters, orders;
+        if (value.parameters > 1) // after f(x, y) = x^2 y, f is f(x, y)
+            for (ExprRef const& pattern : ArgumentsOf(value.definition->part(2)))
+                letters.emplace_back(pattern->part(1));
+        if (IsAmong(letter, letters))
+            return MakeFunctionExpr("D", MakeFunctionExpr(function, std::span(letters)),
+                                    MakeListExpr(letter, order));
+        letters = {letter};
+        if (TypedInput const* const typed = Kernel::running().typedInput; typed && !value.expression)
+            letters.insert(letters.end(), typed->derivedBy.begin(), typed->derivedBy.end());
+        std::ranges::sort(letters, {}, [](ExprRef const& each) { return NameAsTyped(each.get()); });
+        letters.erase(std::unique(letters.begin(), letters.end()), letters.end());
+        for (ExprRef const& each : letters)
+            orders.push_back(each == letter ? order : MakeIntegerExpr(0));
         if (!value.expression || value.isFunction())
-            return MakeFunctionExpr(MakeFunctionExpr(MakeFunctionExpr("Derivative", order), function),
-                                    letter);
+            return MakeFunctionExpr(
+                MakeFunctionExpr(MakeFunctionExpr("Derivative", std::span(orders)), function),
+                std::span(letters));
     }
     return MakeFunctionExpr("D", function, MakeListExpr(letter, order));
 }

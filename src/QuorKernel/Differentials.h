@@ -6,7 +6,7 @@
 // By the values of its names, too.
 bool DependsOn(ExprObject const* letter, ExprObject const* formula);
 
-// A letter without a value that is derived is an unknown function: dy/dx is y'(x).
+// A letter without a value that is derived is an unknown function of all letters around it: dy/dx is y'(x).
 ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef const& function);
 
 // The input with derivatives where y, or what stands behind d/dx, depends on x, as all do in a differential

@@ -976,10 +976,29 @@ bool isLineBreak(ExprObject const* box)
     return box->isString() && textOfToken(box) == "\n";
 }
 
-// Typed lines stand beside each other, with breaks between them or without.
-bool lacksBreak(ExprObject const* lines, int line, std::string_view before)
+// Typed lines, each of which is an input, in one cell.
+bool hasLines(ExprObject const* boxes)
 {
-    return line > 1 && !isLineBreak(lines->part(line)) && !before.ends_with('\n');
+    return boxes->hasHead("BoxData") && boxes->length() > 0 && boxes->part(1)->isList();
+}
+
+bool endsLine(ExprObject const* box)
+{
+    while (box->isCall() && box->length() > 0)
+        box = box->part(box->length());
+    return box->isString() && textOfToken(box).ends_with('\n');
+}
+
+// With a break between any two of them, which the program may leave out.
+std::vector<ExprRef> linesOf(ExprObject const* boxes)
+{
+    std::vector<ExprRef> lines;
+    for (ExprRef const& line : ArgumentsOf(boxes->part(1))) {
+        if (!lines.empty() && !isLineBreak(line.get()) && !endsLine(lines.back().get()))
+            lines.push_back(MakeStringExpr("\n"));
+        lines.push_back(line);
+    }
+    return lines;
 }
 
 // Of 250/2 and 250², which may be the end of 1 250/2; null without one.
@@ -1041,8 +1060,9 @@ public:
             addToken(",", 0);
             add(box->part(3));
             addToken("}", 0);
-        } else if (box->hasHead("BoxData") && box->length() > 0 && box->part(1)->isList()) {
-            addLines(box->part(1));
+        } else if (hasLines(box)) {
+            for (ExprRef const& line : linesOf(box))
+                add(line.get());
         } else if (isRow(box)) {
             if (box->isList())
                 addParts(ArgumentsOf(box));
@@ -1122,12 +1142,13 @@ private:
         if (!box->isCallOf("RowBox", 1) || !box->part(1)->isList() || NameBefore(text).empty())
             return false;
         const std::vector<ExprRef> parts = ArgumentsOf(box->part(1));
-        const auto isBracket = [](ExprRef const& part) {
+        int depth = 0;
+        const auto closesFirst = [&depth](ExprRef const& part) {
             const std::string_view token = part->isString() ? part->text() : "";
-            return token == "(" || token == ")";
+            depth += (token == "(") - (token == ")");
+            return depth == 0;
         };
-        return parts.size() > 1 && isBracket(parts.front()) && isBracket(parts.back()) &&
-               std::none_of(parts.begin() + 1, parts.end() - 1, isBracket);
+        return parts.size() > 1 && std::ranges::find_if(parts, closesFirst) == parts.end() - 1;
     }
 
     void addParts(std::vector<ExprRef> parts)
@@ -1170,16 +1191,6 @@ private:
         int start; // in the characters of the boxes, which it has so many of
         int length;
     };
-
-    // Inputs of a cell, of which each begins a line. The program may leave out the breaks.
-    void addLines(ExprObject const* inputs)
-    {
-        for (int i = 1; i <= inputs->length(); ++i) {
-            if (lacksBreak(inputs, i, text))
-                addToken("\n", 1);
-            add(inputs->part(i));
-        }
-    }
 
     int positionInBoxes(int place) const
     {
@@ -1386,15 +1397,9 @@ void appendPlainText(ExprObject const* boxes, std::string& text)
             text += isLineBreak(boxes) ? "\n" : characters;
         return;
     }
-    const bool hasLines = boxes->hasHead("BoxData") && boxes->length() > 0 && boxes->part(1)->isList();
-    if (hasLines)
-        boxes = boxes->part(1);
-    for (int i = 1; i <= boxes->length(); ++i) {
-        if (hasLines && lacksBreak(boxes, i, text))
-            text += '\n';
-        if (!boxes->part(i)->isRule())
-            appendPlainText(boxes->part(i), text);
-    }
+    for (ExprRef const& part : hasLines(boxes) ? linesOf(boxes) : ArgumentsOf(boxes))
+        if (!part->isRule())
+            appendPlainText(part.get(), text);
 }
 
 }
@@ -1415,7 +1420,7 @@ static std::string tokensIn(ExprObject const* boxes)
     if (const std::string name = typedName(boxes); boxes->isAtom() || !name.empty())
         return name + ' ';
     std::string text;
-    for (ExprRef const& part : ArgumentsOf(boxes)) {
+    for (ExprRef const& part : hasLines(boxes) ? linesOf(boxes) : ArgumentsOf(boxes)) {
         const std::string tokens = tokensIn(part.get());
         if (text.ends_with("_ ") && IsASCIIDigit(char16_t(tokens[0]))) // x_ and 1
             text.pop_back();

@@ -418,7 +418,7 @@ void Kernel::answerInput(ExprRef written)
         value = GatherNumbers(value.get());
     outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);
     const bool isUnderstood = keepsExact && reports == reportsBefore;
-    if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(written).get());
+    if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(written).get(), value);
         remark && !said.contains(remark->text) &&
         (reports == reportsBefore || value != debugger.unmarked(input)))
         report("General", remark->tag, remark->text);

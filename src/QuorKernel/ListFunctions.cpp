@@ -20,6 +20,7 @@
 #include <new>
 #include <ranges>
 #include <span>
+#include <utility>
 
 namespace {
 
@@ -158,6 +159,13 @@ ExprRef range(ExprObject const* call, EvaluationData&)
     return isExact ? exactProgression(bounds[0], bounds[2], length) : progression<double>(from, step, length);
 }
 
+// Of sqrt and isprime as well, which are names of functions in small letters.
+ExprRef functionMeant(ExprObject const* function)
+{
+    const ExprRef named = FunctionGiven(function);
+    return named ? named : ExprRef(function);
+}
+
 // f around the parts at exactly this level.
 ExprRef mapAtLevel(ExprObject const* function, ExprObject const* expression, int level)
 {
@@ -177,7 +185,8 @@ ExprRef map(ExprObject const* call, EvaluationData&)
     if ((call->length() != 2 && !hasLevel) || isToCome(call->part(2)))
         return nullptr;
     const int level = hasLevel ? call->partInteger(3, 1) : 1;
-    return level >= 1 ? Evaluate(mapAtLevel(call->part(1), call->part(2), level).get()) : nullptr;
+    return level >= 1 ? Evaluate(mapAtLevel(functionMeant(call->part(1)).get(), call->part(2), level).get())
+                      : nullptr;
 }
 
 ExprRef apply(ExprObject const* call, EvaluationData&)
@@ -187,7 +196,7 @@ ExprRef apply(ExprObject const* call, EvaluationData&)
     if (!HasArguments(call->part(2)))
         return call->part(2);
     std::vector<ExprRef> arguments = ArgumentsOf(call->part(2));
-    return Evaluate(MakeFunctionExpr(call->part(1), std::span(arguments)).get());
+    return Evaluate(MakeFunctionExpr(functionMeant(call->part(1)), std::span(arguments)).get());
 }
 
 ExprRef join(ExprObject const* call, EvaluationData&)
@@ -336,9 +345,8 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     if (call->length() != 2 || !call->part(1)->isList())
         return nullptr;
     std::vector<ExprRef> values = ArgumentsOf(call->part(1));
-    const ExprRef named = FunctionGiven(call->part(2)); // isprime
-    const ExprRef function = named ? named : ExprRef(call->part(2));
-    bool isDecided = true;
+    const ExprRef function = functionMeant(call->part(2));
+    bool isDecided = true, isTold = false;
     const auto isWanted = [&](ExprRef const& value) {
         ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
         if (decision != Symbol::True && decision != Symbol::False && FindUnsetSymbol(value.get()))
@@ -347,9 +355,12 @@ ExprRef select(ExprObject const* call, EvaluationData&)
             return decision == Symbol::True;
         ExprObject const* const unset = FindUnsetSymbol(decision.get());
         const bool isOfCondition = unset ? !value->contains(unset) : !TextIn(decision.get());
+        const bool isOpen = Kernel::running().values.isOpen(value.get());
         if (isOfCondition || isOfNumbers(value))
             Kernel::running().remarkOn(decision);
-        isDecided &= !(isOfCondition || isOfNumbers(value) || Kernel::running().values.isOpen(value.get()));
+        else if (unset && !isOpen && !std::exchange(isTold, true))
+            Kernel::running().report("General", "value", TextOnUnsetSymbol(decision.get(), unset));
+        isDecided &= !(isOfCondition || isOfNumbers(value) || isOpen);
         return false;
     };
     const auto rest = std::ranges::remove_if(values.begin() + HeadingCount(call->part(1)), values.end(),

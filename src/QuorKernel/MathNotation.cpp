@@ -29,6 +29,12 @@ bool isToken(ExprObject const* box, std::u16string_view text)
     return box->isString() && LinkTextToUnicode(box->text()) == text;
 }
 
+// The bracket of the )² that ends (x + 1)² where that is a row of tokens; any other box itself.
+ExprRef withoutPower(ExprRef const& box)
+{
+    return box->isCallOf("SuperscriptBox", 2) && box->part(1)->isString() ? ExprRef(box->part(1)) : box;
+}
+
 ExprRef readParts(std::span<ExprRef const> parts)
 {
     return ReadBoxes(MakeListExpr(parts).get());
@@ -161,7 +167,7 @@ std::size_t countToEndOfProduct(std::span<ExprRef const> boxes, bool isInIntegra
                                             u";", u"<", u">",      u"\u2264", u"\u2265"};
     int depth = 0, integrals = 0;
     for (std::size_t at = 1; at < boxes.size(); ++at) {
-        depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(boxes[at], closing));
+        depth += int(isAnyOf(boxes[at], opening)) - int(isAnyOf(withoutPower(boxes[at]), closing));
         integrals += int(beginsIntegral(boxes[at]));
         const bool isSign = isSignOfIntegral(boxes[at].get()),
                    isDifferential = isSign || isTypedDifferential(boxes[at].get()) ||
@@ -217,17 +223,45 @@ Derivative derivativeIn(ExprObject const* box)
     return derivative;
 }
 
-// Of d²y/d²x, too, as some people write it.
-ExprRef derivativeOf(ExprRef const& function, Derivative const& derivative)
+// The x and y of ∂x ∂y, whose first sign is gone.
+std::vector<std::vector<ExprRef>> variablesIn(std::vector<ExprRef> const& boxes)
 {
-    if (function->isSymbol() && FunctionMeantBy(function->text()) == function->text() &&
-        IsAlsoLetter(function->text())) // the population N of dN/dt
-        throw SyntaxFault{0, TextOnNameInUse(function->text())};
-    const ExprRef by = readParts(derivative.variable);
-    if (by->isCallOf(Symbol::Power, 2))
-        return DerivativeBy(by->part(1), by->part(2), function);
+    std::vector<std::vector<ExprRef>> variables(1);
+    for (ExprRef const& box : boxes)
+        for (ExprRef const& part : PartsOfRow(box.get()))
+            if (isToken(part.get(), u"\u2202"))
+                variables.emplace_back();
+            else
+                variables.back().push_back(part);
+    return variables;
+}
+
+// Of d²y/d²x, too, as some people write it.
+ExprRef derivativeOf(std::span<ExprRef const> function, Derivative const& derivative)
+{
+    const std::vector<std::vector<ExprRef>> variables = variablesIn(derivative.variable);
     const ExprRef order = derivative.order ? ReadBoxes(derivative.order.get()) : MakeIntegerExpr(1);
-    return DerivativeBy(by.get(), order, function);
+    OpenSymbols letters(Kernel::running().typedInput->derivedBy);
+    std::vector<std::pair<ExprRef, ExprRef>> orders;
+    int sum = 0;
+    for (std::vector<ExprRef> const& variable : variables) {
+        const ExprRef by = readParts(variable);
+        const bool hasOrder = by->isCallOf(Symbol::Power, 2);
+        orders.emplace_back(hasOrder ? by->part(1) : by, hasOrder               ? ExprRef(by->part(2))
+                                                         : variables.size() > 1 ? MakeIntegerExpr(1)
+                                                                                : order);
+        letters.add(orders.back().first);
+        sum += orders.back().second->isMachineInteger() ? orders.back().second->integerValue() : 0;
+    }
+    if (variables.size() > 1 && order != MakeIntegerExpr(sum))
+        throw SyntaxFault{0, Told("The expression is incomplete, or cannot be read here.")};
+    ExprRef formula = readParts(function);
+    if (formula->isSymbol() && FunctionMeantBy(formula->text()) == formula->text() &&
+        IsAlsoLetter(formula->text())) // the population N of dN/dt
+        throw SyntaxFault{0, TextOnNameInUse(formula->text())};
+    for (auto const& [letter, times] : orders)
+        formula = DerivativeBy(letter.get(), times, formula);
+    return formula;
 }
 
 // Where the variable goes, perhaps from one side: 0⁺.
@@ -275,7 +309,7 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes, std::string_view bef
     ExprObject const* const first = boxes.front().get();
     if (Enclosure const* const enclosure = enclosureOf(first); enclosure && boxes.size() > 2) {
         const auto close = std::find_if(boxes.begin() + 2, boxes.end(), [enclosure](ExprRef const& box) {
-            return isToken(box.get(), enclosure->close);
+            return isToken(withoutPower(box).get(), enclosure->close);
         });
         return close == boxes.end() ? 1 : std::size_t(close - boxes.begin()) + 1;
     }
@@ -322,13 +356,16 @@ ExprRef ReadNotation(ExprObject const* boxes)
     if (isBraced(parts))
         return readBraced(parts[1].get());
     const std::span<ExprRef const> behind = std::span(parts).subspan(1);
-    if (Enclosure const* const enclosure = enclosureOf(parts.front().get()))
-        return readEnclosed(*enclosure, behind.first(behind.size() - 1));
+    if (Enclosure const* const enclosure = enclosureOf(parts.front().get())) {
+        const ExprRef value = readEnclosed(*enclosure, behind.first(behind.size() - 1)), last = parts.back();
+        return withoutPower(last) == last ? value
+                                          : MakeFunctionExpr(Symbol::Power, value, ReadBoxes(last->part(2)));
+    }
+    if (const Derivative derivative = derivativeIn(parts.front().get()); !derivative.variable.empty())
+        return derivativeOf(behind, derivative);
     const ExprRef function = readParts(behind);
     if (char const* const series = seriesFunction(parts.front().get()))
         return MakeFunctionExpr(series, function, readRangeOfSeries(parts.front().get()));
-    if (!isLimit(parts.front().get()))
-        return derivativeOf(function, derivativeIn(parts.front().get()));
     std::vector<ExprRef> arguments = readPlaceOfLimit(parts.front()->part(2));
     arguments.insert(arguments.begin(), function);
     return MakeFunctionExpr(MakeSymbolExpr("Limit"), std::span(arguments));
@@ -363,7 +400,7 @@ ExprRef ReadDerivative(ExprObject const* fraction)
         return nullptr;
     if (derivative.function.empty())
         throw SyntaxFault{0, Told("Behind this sign stands what the derivative is of.")};
-    return derivativeOf(readParts(derivative.function), derivative);
+    return derivativeOf(derivative.function, derivative);
 }
 
 bool IsDifferential(ExprObject const* box)
@@ -388,7 +425,8 @@ std::vector<ExprRef> QuotientBeforeDifferential(ExprObject const* box, std::stri
         return {};
     const bool hasSign =
         above.size() > 1 && (isSignOfIntegral(above[above.size() - 2].get()) ||
-                             (isLetterOfDifferential(std::span(above).last(2)) && IsInIntegral(before)));
+                             (above.back()->isString() && // no d(x²)/dx
+                              isLetterOfDifferential(std::span(above).last(2)) && IsInIntegral(before)));
     if (!hasSign && !(isTypedDifferential(above.back().get()) && IsInIntegral(before)))
         return {};
     const auto differential = above.end() - (hasSign ? 2 : 1);

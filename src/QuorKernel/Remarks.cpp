@@ -12,6 +12,7 @@
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
+#include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/SchoolNotation.h"
@@ -749,8 +750,7 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
     return std::nullopt;
 }
 
-// The a and b of {a -> 1, b -> 2}.
-static std::vector<ExprRef> lettersReplacedBy(ExprObject const* rules)
+std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules)
 {
     std::vector<ExprRef> letters;
     for (ExprRef const& rule : rules->isList() ? ArgumentsOf(rules) : std::vector{ExprRef(rules)})
@@ -760,7 +760,7 @@ static std::vector<ExprRef> lettersReplacedBy(ExprObject const* rules)
 }
 
 // After s = 2 and f = s x, the derivative of f by s is 0, no s solves f = 3, and f /. s -> 1 is 2 x.
-static std::optional<Remark> remarkOnSetLetter(ExprObject const* call)
+static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span<ExprRef const> parameters)
 {
     constexpr std::string_view functions[] = {"D", "FindRoot", "NSolve", "ReplaceAll", "Solve"};
     if (!isOneOf(functions, call->head()) || call->length() == 0)
@@ -769,8 +769,8 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call)
         return part->isCallOf(Symbol::Set, 2) || part->isCallOf(Symbol::Equal, 2);
     };
     for (ExprRef const& letter :
-         call->isCallOf("ReplaceAll", 2) ? lettersReplacedBy(call->part(2)) : LettersOfCall(call)) {
-        bool isThere = !Kernel::running().values.get(letter.get()).expression;
+         call->isCallOf("ReplaceAll", 2) ? LettersReplacedBy(call->part(2)) : LettersOfCall(call)) {
+        bool isThere = !Kernel::running().values.get(letter.get()).expression || IsAmong(letter, parameters);
         for (int i = 1; i <= call->length() && (i == 1 || isEquation(call->part(i))); ++i)
             isThere |= call->part(i)->containsSymbolNamed("Out") || DependsOn(letter.get(), call->part(i));
         if (!isThere)
@@ -836,7 +836,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return remark;
     if (std::optional<Remark> remark = remarkOnFunctionAlone(input))
         return remark;
-    if (std::optional<Remark> remark = remarkOnSetLetter(input))
+    if (std::optional<Remark> remark = remarkOnSetLetter(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnFit(input))
         return remark;
@@ -881,8 +881,12 @@ static std::optional<Remark> remarkOnMissingLetter(ExprObject const* input)
     return parametersOf(function) > 0 ? std::optional(remarkOnSpelling(NameAsTyped(function))) : std::nullopt;
 }
 
-std::optional<Remark> RemarkOnInput(ExprObject const* input)
+std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& value)
 {
+    const ExprRef last = StatementsIn(input).back();
+    if (IsGap(value) && !(last->isCallOf(Symbol::Set, 2) ? last->part(2) : last.get())->isString())
+        return Remark{"empty",
+                      Told("The result is empty, as is all that is calculated with an empty field.")};
     if (std::optional<Remark> remark = remarkOnMissingLetter(input))
         return remark;
     const std::optional<Remark> remark = remarkOnInput(input, {});

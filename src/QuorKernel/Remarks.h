@@ -17,12 +17,15 @@ struct Remark
 // Nullopt where all was understood; letters without a value may stand for themselves.
 std::optional<Remark> RemarkOn(ExprObject const* value);
 // On what an input means here without a word: powers and products of matrices are those of their entries, and
-// sin(x) in what is evaluated later, such as a definition, is a product.
-std::optional<Remark> RemarkOnInput(ExprObject const* input);
+// sin(x) in what is evaluated later, such as a definition, is a product. Nor does a value that is empty say
+// why.
+std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& value);
 // On one that adds a number to a matrix.
 std::optional<Remark> RemarkOnSum(ExprObject const* sum);
 // The letters of f(x, y) = …; none of another input.
 std::vector<ExprRef> ParametersDefinedBy(ExprObject const* input);
+// The a and b of {a -> 1, b -> 2}.
+std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules);
 // The x of x(t) = t^2; empty where two functions are alike.
 std::string NameOfFunction(ExprObject const* function);
 // On what the algebra could not answer.

@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <cctype>
 #include <charconv>
+#include <cstring>
 #include <ranges>
 #include <vector>
 
@@ -168,7 +169,7 @@ bool beginsLine(std::string_view source, std::size_t at)
 bool areNames(std::string_view source)
 {
     return std::ranges::all_of(source,
-                               [](char c) { return isInName(c) || c == ',' || c == ' ' || (c & 0x80); });
+                               [](char c) { return isInName(c) || (c & 0x80) || std::strchr(", {}", c); });
 }
 
 bool beginsWithEqualSign(std::string_view source)
@@ -176,7 +177,7 @@ bool beginsWithEqualSign(std::string_view source)
     return source.starts_with('=') && !source.starts_with("==");
 }
 
-// f(x) = … and f(x, y) := … at the beginning of a line.
+// f(x) = …, f({x, y}) = … and f(x, y) := … at the beginning of a line.
 bool definesFunction(std::string_view source, std::size_t name, std::size_t bracket)
 {
     const std::size_t close = source[bracket] == '('   ? source.find(')', bracket)
@@ -199,10 +200,19 @@ bool givesValue(std::string_view name, std::string_view source)
     return false;
 }
 
-// What ends a text as the beginning of a calculation, behind those that are complete.
+// What ends a text as the beginning of a calculation, behind those that are complete. Steps in brackets are
+// parts of one.
 std::size_t startOfLast(std::string_view source)
 {
-    return std::max(source.rfind(';') + 1, source.rfind('\n') + 1);
+    std::size_t start = 0;
+    int depth = 0;
+    for (std::size_t at = 0; at < source.size(); ++at) {
+        const char sign = source[at];
+        depth += (sign == '(' || sign == '[' || sign == '{') - (sign == ')' || sign == ']' || sign == '}');
+        if (depth <= 0 && (sign == ';' || sign == '\n'))
+            start = at + 1;
+    }
+    return start;
 }
 
 bool gaveValue(std::string_view name, std::string_view before)
@@ -225,7 +235,7 @@ bool isParameter(std::string_view name, std::string_view before)
     const std::string_view given = last.substr(0, last.find_first_of(")]", bracket));
     for (std::size_t at = given.find(name, bracket); at != given.npos; at = given.find(name, at + 1)) {
         const std::string_view rest = given.substr(at + name.size());
-        if (isNameAt(given, at, name) && (rest.empty() || rest.find_first_of(", _") == 0))
+        if (isNameAt(given, at, name) && (rest.empty() || rest.find_first_of(", _}") == 0))
             return true;
     }
     return false;
@@ -283,6 +293,18 @@ std::vector<ExprRef> resultsIn(std::string_view source)
     return results;
 }
 
+// f = sin at the beginning of a line.
+bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign)
+{
+    if (!beginsLine(source, name) || !beginsWithEqualSign(source.substr(sign)))
+        return false;
+    const std::string_view given = WithoutBlanksBefore(source.substr(sign + 1));
+    const std::string function(given.substr(0, endOfName(given, 0)));
+    const std::string_view behind = WithoutBlanksBefore(given.substr(function.size()));
+    const bool isAlone = behind.empty() || behind.starts_with(';') || behind.starts_with('\n');
+    return isAlone && function.size() > 1 && !IsAlsoLetter(function) && !FunctionMeantBy(function).empty();
+}
+
 // Whoever writes y' or looks for y by dsolve says that y is a function, and whoever writes f[x_] or f(x) = …
 // makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
@@ -290,7 +312,7 @@ bool isMadeFunction(std::string_view name, std::string_view source)
     for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
         const std::size_t next = source.find_first_not_of(' ', at + name.size());
         if (next != source.npos && isNameAt(source, at, name) &&
-            (source[next] == '\'' || definesFunction(source, at, next)))
+            (source[next] == '\'' || definesFunction(source, at, next) || isGivenFunction(source, at, next)))
             return true;
     }
     return isSought(name, source);

@@ -57,6 +57,8 @@ public:
         TextBefore const* outer;
     };
     TextBefore const* textBefore = nullptr;
+    // The letters of the derivatives that are being read: in ∂/∂y ∂f/∂x both x and y.
+    std::vector<ExprRef> derivedBy;
 
 private:
     std::string const text;

@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 
 #include <algorithm>
@@ -30,7 +31,9 @@ bool isAllOf(ExprObject const* expression, bool (*isOne)(ExprObject const*))
 
 bool SymbolValues::Value::isFunction() const
 {
-    return expression && (parameters > 0 || expression->isCallOf(Symbol::Function));
+    const std::string_view name = expression && expression->isSymbol() ? expression->text() : "";
+    return expression && (parameters > 0 || expression->isCallOf(Symbol::Function) ||
+                          (name.size() > 1 && IsFunctionName(name))); // f = sin, but not K = N
 }
 
 bool IsFraction(ExprObject const* value)

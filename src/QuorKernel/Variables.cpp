@@ -8,6 +8,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -42,6 +43,8 @@ bool hasLists(WrittenForm const& form, std::vector<ExprRef> const& arguments)
 // of Fibonacci is a sum of as many ones.
 ExprRef withShortNumbers(ExprRef const& value)
 {
+    if (value->isList() && !value->isPackedArray())
+        return ExprMapParts(value.get(), [](ExprObject const* part) { return withShortNumbers(part); });
     return IsFraction(value.get()) ? WithExactValues(value.get()) : WithWholePartsWorkedOut(value);
 }
 
@@ -97,7 +100,9 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
                     written->hasOtherValueFor(arguments) ||
                     (withLetters != formula && std::ranges::any_of(arguments, isInOthers)));
     kernel.values.wasShortened |= written && !isAsWritten;
-    return isAsWritten || !written ? withLetters : function;
+    return isAsWritten || !written ? withLetters
+           : hasLetters            ? withNumbersToCome(function, arguments)
+                                   : function;
 }
 
 // A symbol's value, or what its value makes of a call of it.
@@ -125,8 +130,13 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const ExprRef value = valueNow(symbol, formulaFor(symbol, stored, arguments).get(), stored);
     if (request->isSymbol())
         return value;
-    OpenSymbols called(kernel.values.called);
+    OpenSymbols called(kernel.values.called), told(kernel.values.open);
     called.add(symbol);
+    // After f(a) = solve(z^2 = a, z), f(4) is about z, whatever value that has. A single equation asks
+    // whether it holds.
+    if (value->isCallOf(Symbol::Function, 1) && !value->part(1)->isCallOf(Symbol::Equal))
+        for (ExprRef const& letter : LettersToldBy(value->part(1)))
+            told.add(letter);
     const auto work = [&] {
         try {
             const ExprRef result = Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
@@ -139,16 +149,31 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     return isKept ? kernel.values.valueOfCall(request, kernel.keepsExact, work) : work();
 }
 
-constexpr FrontEndValueHandler variable{getValue, nullptr};
+// While x is 5, T(x^2, x) is still about x, after T(f, x) = diff(f, x). What nobody knows, as While, carries
+// out nothing.
+std::shared_ptr<void> prepareCall(ExprObject const* call)
+{
+    SymbolValues& values = Kernel::running().values;
+    if (!values.get(call->head()).expression && call->contains(BuiltinSymbol(Symbol::Set))) {
+        Kernel::running().report("General", "unknown", TextOnUnknownFunction(NameAsTyped(call->head())));
+        throw NoValueSignal();
+    }
+    const std::vector<ExprRef> letters = LettersOfCall(call);
+    return letters.empty() ? nullptr : std::make_shared<OpenSymbols>(values.open, letters);
+}
+
+constexpr FrontEndValueHandler variable{getValue, nullptr, prepareCall};
 
 }
 
 std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
 {
     std::vector<ExprRef> letters;
-    if (answer->isList() && !answer->isPackedArray())
+    if ((answer->isList() && !answer->isPackedArray()) || IsCalculation(answer))
         for (ExprRef const& part : ArgumentsOf(answer))
             std::ranges::move(LettersToldBy(part.get()), std::back_inserter(letters));
+    if (answer->isCallOf("O", 1) && IsName(answer->part(1))) // the z of 1 + z + O[z]^2
+        letters.push_back(VariableNamed(answer->part(1)));
     if (!answer->isCallOf(Symbol::Equal, 2))
         return letters;
     ExprObject const* const told = answer->part(1);
