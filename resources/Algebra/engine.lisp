@@ -410,6 +410,13 @@
                        $ceiling %round %gamma %erf |Sqrt| |Limit| |Series| |Normal| |InverseLaplaceTransform| |Numerator|
                        |Denominator| |Exponent| |CoefficientList| |PolynomialQuotient| |PolynomialRemainder| |Factor| |PrimeQ|
                        |NextPrime| |Prime| |Divisors| |FactorInteger| |Fibonacci|))
+; Those of several numbers take lists entry by entry, as a sum does.
+(defvar *of-several* '(|ArcTan2| |Binomial| |Max| |Min| |Mod|))
+(defun entry-by-entry (head arguments &aux (lists (remove-if-not 'is-list arguments)))
+  (need-one-length lists)
+  (make-list-of
+    (apply 'mapcar (lambda (&rest entries) (apply-head head entries))
+           (mapcar (lambda (given) (if (is-list given) (cdr given) (make-list (length (cdar lists)) :initial-element given))) arguments))))
 
 ; Why maxima has given up: nearly always a division by zero.
 (defun refuse-failure (head)
@@ -434,6 +441,7 @@
   (let ((command (get head 'command)) (operator (get head 'operator)))
     (cond ((and (is-list (car arguments)) (or (member operator *of-entries*) (member head *of-entries*)))
            (make-list-of (mapcar (lambda (entry) (apply-head head (cons entry (cdr arguments)))) (cdar arguments))))
+          ((and (cdr arguments) (member head *of-several*) (some 'is-list arguments)) (entry-by-entry head arguments))
           (command (apply-command head command arguments))
           ((eq operator 'mlist) (make-list-of arguments))
           (operator (checked (simplifya (cons (list operator) arguments) nil)))

@@ -148,14 +148,18 @@ bool isOpen(ExprObject const* operand)
     return mayBeList && (keepsExact() ? !isNumber() : AwaitsMatrices(operand));
 }
 
+// Null where one of them may yet come to a list.
+ExprRef calculateKnownEntries(ExprObject const* call)
+{
+    const std::vector<ExprRef> operands = ArgumentsOf(call);
+    return std::ranges::none_of(operands, isOpen, &ExprRef::get) ? calculateEntries(call->head(), operands)
+                                                                 : nullptr;
+}
+
 ExprRef calculateOthers(ExprObject const* call)
 {
-    if (ExprRef value = calculateConstants(call))
-        return value;
-    const std::vector<ExprRef> operands = ArgumentsOf(call);
-    const bool isOfEntries = std::ranges::any_of(operands, &ExprObject::isList, &ExprRef::get) &&
-                             std::ranges::none_of(operands, isOpen, &ExprRef::get);
-    return isOfEntries ? calculateEntries(call->head(), operands) : nullptr;
+    const ExprRef value = calculateConstants(call);
+    return value ? value : calculateKnownEntries(call);
 }
 
 ExprRef add(ExprObject const* call, EvaluationData&)
@@ -450,9 +454,13 @@ void addEntries(ExprObject const* values, std::vector<ExprRef>& entries)
     }
 }
 
+// Of one list its largest entry; beside others a list is taken entry by entry, as in the max(v - 10, 0) of a
+// column.
 template <bool wantsLargest>
 ExprRef extreme(ExprObject const* call, EvaluationData&)
 {
+    if (call->length() > 1 && call->contains(BuiltinSymbol(Symbol::List)))
+        return calculateKnownEntries(call);
     std::vector<ExprRef> entries;
     addEntries(call, entries);
     if (entries.empty())
@@ -505,7 +513,7 @@ ExprRef entryByEntry(ExprObject const* call, EvaluationData& data)
 {
     for (int i = 1; i <= call->length(); ++i)
         if (call->part(i)->isList())
-            return calculateEntries(call->head(), ArgumentsOf(call));
+            return calculateKnownEntries(call);
     return function(call, data);
 }
 
