@@ -16,12 +16,14 @@
 (defun fitted-formula (points formula x)
   (when (has-e-beside-powers formula) (refuse "unknown-wrong" '|E|))
   (let* ((names (or (remove (letter x) (variables-in formula)) (refuse "letters" (from-maxima formula))))
-         (slopes (mapcar (lambda (name) (derivative formula name 1)) names)))
+         (slopes (mapcar (lambda (name) (slope-by name formula)) names)))
     (if (and (null (intersection names (variables-in (make-list-of slopes))))
              (is-zero (reduce (lambda (rest name) (maxima-substitute 0 name rest)) names :initial-value formula)))
         (linear-fit points (make-list-of slopes) x)
         (dolist (found (cdr (apply-head '|FindFit| (list points formula (make-list-of names) x))) formula)
           (setq formula (maxima-substitute (caddr found) (cadr found) formula))))))
+; What is worth knowing about a derivative says nothing about the fit.
+(defun slope-by (letter formula &aux (*notes* nil)) (derivative formula letter 1))
 ; All letters of the formula are sought, and the E of E x + b is none: only powers such as e^x have it.
 (defun has-e-beside-powers (f)
   (cond ((atom f) (eq f '$%e))
@@ -51,7 +53,7 @@
          (open (remove-if 'cadr starts))
          (parts (with-growths-from (caar all) x (with-logarithms (make-list-of (cons (height-in formula) (mapcar 'car starts))) open) open))
          (formula (cadr parts))
-         (slopes (mapcar (lambda (start) (cons (car start) (derivative formula (car start) 1))) starts))
+         (slopes (mapcar (lambda (start) (cons (car start) (slope-by (car start) formula))) starts))
          (factors (factors-among slopes)) (others (set-difference (mapcar 'car starts) factors))
          (constant (reduce (lambda (f factor) (maxima-substitute 0 factor f)) factors :initial-value formula)))
     (need-no-others formula (cons (letter x) (mapcar 'car starts)))
@@ -113,8 +115,8 @@
 
 ; The a of e^(a - b/(x + c)) is sought as e^a, which is a factor.
 (defun with-logarithms (parts starts)
-  (loop for (letter) in starts for f = (cadr parts) for slope = (derivative f letter 1)
-        for rate = (and (involves slope letter) (plain ($ratsimp (divided (derivative slope letter 1) slope))))
+  (loop for (letter) in starts for f = (cadr parts) for slope = (slope-by letter f)
+        for rate = (and (involves slope letter) (plain ($ratsimp (divided (slope-by letter slope) slope))))
         when (and rate (not (eql rate 0)) (real-at rate)) ; that of |x - a| has steps
           do (setq parts (maxima-substitute (divided (call-of '%log letter) rate) letter parts))
              (setf (cadr parts)
