@@ -158,6 +158,13 @@ ExprRef range(ExprObject const* call, EvaluationData&)
     return isExact ? exactProgression(bounds[0], bounds[2], length) : progression<double>(from, step, length);
 }
 
+// What has another name at school, as isprime, and all else as it is given.
+ExprRef functionNamed(ExprObject const* given)
+{
+    const ExprRef function = FunctionGiven(given);
+    return function ? function : ExprRef(given);
+}
+
 // f around the parts at exactly this level.
 ExprRef mapAtLevel(ExprObject const* function, ExprObject const* expression, int level)
 {
@@ -177,7 +184,8 @@ ExprRef map(ExprObject const* call, EvaluationData&)
     if ((call->length() != 2 && !hasLevel) || isToCome(call->part(2)))
         return nullptr;
     const int level = hasLevel ? call->partInteger(3, 1) : 1;
-    return level >= 1 ? Evaluate(mapAtLevel(call->part(1), call->part(2), level).get()) : nullptr;
+    const ExprRef function = functionNamed(call->part(1));
+    return level >= 1 ? Evaluate(mapAtLevel(function.get(), call->part(2), level).get()) : nullptr;
 }
 
 ExprRef apply(ExprObject const* call, EvaluationData&)
@@ -187,7 +195,7 @@ ExprRef apply(ExprObject const* call, EvaluationData&)
     if (!HasArguments(call->part(2)))
         return call->part(2);
     std::vector<ExprRef> arguments = ArgumentsOf(call->part(2));
-    return Evaluate(MakeFunctionExpr(call->part(1), std::span(arguments)).get());
+    return Evaluate(MakeFunctionExpr(functionNamed(call->part(1)), std::span(arguments)).get());
 }
 
 ExprRef join(ExprObject const* call, EvaluationData&)
@@ -336,8 +344,7 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     if (call->length() != 2 || !call->part(1)->isList())
         return nullptr;
     std::vector<ExprRef> values = ArgumentsOf(call->part(1));
-    const ExprRef named = FunctionGiven(call->part(2)); // isprime
-    const ExprRef function = named ? named : ExprRef(call->part(2));
+    const ExprRef function = functionNamed(call->part(2));
     bool isDecided = true;
     const auto isWanted = [&](ExprRef const& value) {
         ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
