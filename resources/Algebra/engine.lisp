@@ -431,7 +431,7 @@
                        |Denominator| |Exponent| |CoefficientList| |PolynomialQuotient| |PolynomialRemainder| |Factor| |PrimeQ|
                        |NextPrime| |Prime| |Divisors| |FactorInteger| |Fibonacci|))
 ; Those of several numbers take lists entry by entry, as a sum does.
-(defvar *of-several* '(|ArcTan2| |Binomial| |Max| |Min| |Mod|))
+(defvar *of-several* '(|ArcTan2| |Binomial| |Mod|))
 (defun entry-by-entry (head arguments &aux (lists (remove-if-not 'is-list arguments)))
   (need-one-length lists)
   (make-list-of

@@ -203,7 +203,7 @@
 (defun entries-of (values) (loop for v in values append (if (is-list v) (entries-of (cdr v)) (list v))))
 ; A letter alone may stand for a list, as in f(L) = max(L) - min(L).
 (defun of-numbers (value) (if (and (not (is-list value)) (has-variables value)) (refuse "list" (from-maxima value)) value))
-(defun values-in (given) (if (cdr given) given (entries-of (mapcar 'of-numbers given))))
+(defun values-in (given) (entries-of (if (cdr given) given (mapcar 'of-numbers given))))
 (define |Min| (&rest values) (simplifya (cons '($min) (values-in values)) nil))
 (define |Max| (&rest values) (simplifya (cons '($max) (values-in values)) nil))
 (define |Median| (list)

@@ -454,13 +454,14 @@ void addEntries(ExprObject const* values, std::vector<ExprRef>& entries)
     }
 }
 
-// Of one list its largest entry; beside others a list is taken entry by entry, as in the max(v - 10, 0) of a
-// column.
 template <bool wantsLargest>
 ExprRef extreme(ExprObject const* call, EvaluationData&)
 {
-    if (call->length() > 1 && call->contains(BuiltinSymbol(Symbol::List)))
-        return calculateKnownEntries(call);
+    if (call->length() > 1 && std::ranges::any_of(ArgumentsOf(call), &ExprObject::isList, &ExprRef::get))
+        Kernel::running().report("General", "each",
+                                 Told("This is one value for all. Table[{1}[a, 0], {a, x}] has one for each "
+                                      "a in the list x.",
+                                      {call->head()->text()}));
     std::vector<ExprRef> entries;
     addEntries(call, entries);
     if (entries.empty())
