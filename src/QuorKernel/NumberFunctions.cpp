@@ -152,8 +152,9 @@ bool isOpen(ExprObject const* operand)
 ExprRef calculateKnownEntries(ExprObject const* call)
 {
     const std::vector<ExprRef> operands = ArgumentsOf(call);
-    return std::ranges::none_of(operands, isOpen, &ExprRef::get) ? calculateEntries(call->head(), operands)
-                                                                 : nullptr;
+    const bool isOfEntries = std::ranges::any_of(operands, &ExprObject::isList, &ExprRef::get) &&
+                             std::ranges::none_of(operands, isOpen, &ExprRef::get);
+    return isOfEntries ? calculateEntries(call->head(), operands) : nullptr;
 }
 
 ExprRef calculateOthers(ExprObject const* call)
