@@ -309,6 +309,26 @@
   (if (integerp fraction) fraction (list '(rat simp) (numerator fraction) (denominator fraction))))
 (defun fraction-from (number) (if (integerp number) number (/ (cadr number) (caddr number))))
 (defun is-rational (expression) (or (integerp expression) (is-call expression 'rat)))
+; Maxima's own takes e^(0.1063 t) for e^(t/10000) to the power of 1063, and never ends where some of these meet. A letter stands for each,
+; and the same one for e^(0.2126 t).
+(defun rate-of-power (power &aux (exponent (caddr power)))
+  (if (and (is-call exponent 'mtimes) (is-rational (cadr exponent))) (fraction-from (cadr exponent)) 1))
+(defun letters-for-powers (e &aux (powers (parts-where 'is-power-of-e e)) (letters nil))
+  (when (some (lambda (power) (> (abs (numerator (rate-of-power power))) 100)) powers)
+    (dolist (power (sort powers '< :key (lambda (power) (abs (rate-of-power power)))))
+      (unless (in-letters-for-powers power letters) (push (cons (letter-for '(power)) power) letters))))
+  letters)
+(defun in-letters-for-powers (power letters)
+  (loop for (letter . known) in letters for count = (/ (rate-of-power power) (rate-of-power known))
+        when (and (integerp count) (alike1 (caddr power) (times count (caddr known)))) return (raised letter count)))
+(dolist (function '($ratsimp ratsimp-impl $factor factor-impl $radcan radcan-impl)) ; what is compiled calls the latter
+  (let ((own (own-of function)))
+    (setf (symbol-function function)
+          (lambda (e &rest options &aux (letters (unless ($ratp e) (letters-for-powers e))))
+            (if (null letters) (apply own e options)
+                (let ((value (apply own (by-rule (lambda (e) (when (is-power-of-e e) (in-letters-for-powers e letters))) e) options)))
+                  (loop for (letter . power) in letters do (setq value (maxima-substitute power letter value)))
+                  value))))))
 (defun long-decimal (whole power digits)
   (when (> (abs power) 100000) (refuse (if (plusp power) "toolarge" "unsure"))) ; written out, as all numbers are here
   (unless (eq *has-decimals* t) (setq *has-decimals* (min digits (or *has-decimals* digits))))
@@ -411,6 +431,13 @@
                        $ceiling %round %gamma %erf |Sqrt| |Limit| |Series| |Normal| |InverseLaplaceTransform| |Numerator|
                        |Denominator| |Exponent| |CoefficientList| |PolynomialQuotient| |PolynomialRemainder| |Factor| |PrimeQ|
                        |NextPrime| |Prime| |Divisors| |FactorInteger| |Fibonacci|))
+; Those of several numbers take lists entry by entry, as a sum does.
+(defvar *of-several* '(|ArcTan2| |Binomial| |Mod|))
+(defun entry-by-entry (head arguments &aux (lists (remove-if-not 'is-list arguments)))
+  (need-one-length lists)
+  (make-list-of
+    (apply 'mapcar (lambda (&rest entries) (apply-head head entries))
+           (mapcar (lambda (given) (if (is-list given) (cdr given) (make-list (length (cdar lists)) :initial-element given))) arguments))))
 
 ; Why maxima has given up: nearly always a division by zero.
 (defun refuse-failure (head)
@@ -435,6 +462,7 @@
   (let ((command (get head 'command)) (operator (get head 'operator)))
     (cond ((and (is-list (car arguments)) (or (member operator *of-entries*) (member head *of-entries*)))
            (make-list-of (mapcar (lambda (entry) (apply-head head (cons entry (cdr arguments)))) (cdar arguments))))
+          ((and (cdr arguments) (member head *of-several*) (some 'is-list arguments)) (entry-by-entry head arguments))
           (command (apply-command head command arguments))
           ((eq operator 'mlist) (make-list-of arguments))
           (operator (checked (simplifya (cons (list operator) arguments) nil)))

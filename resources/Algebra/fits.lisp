@@ -16,12 +16,14 @@
 (defun fitted-formula (points formula x)
   (when (has-e-beside-powers formula) (refuse "unknown-wrong" '|E|))
   (let* ((names (or (remove (letter x) (variables-in formula)) (refuse "letters" (from-maxima formula))))
-         (slopes (mapcar (lambda (name) (derivative formula name 1)) names)))
+         (slopes (mapcar (lambda (name) (slope-by name formula)) names)))
     (if (and (null (intersection names (variables-in (make-list-of slopes))))
              (is-zero (reduce (lambda (rest name) (maxima-substitute 0 name rest)) names :initial-value formula)))
         (linear-fit points (make-list-of slopes) x)
         (dolist (found (cdr (apply-head '|FindFit| (list points formula (make-list-of names) x))) formula)
           (setq formula (maxima-substitute (caddr found) (cadr found) formula))))))
+; What is worth knowing about a derivative says nothing about the fit.
+(defun slope-by (letter formula &aux (*notes* nil)) (derivative formula letter 1))
 ; All letters of the formula are sought, and the E of E x + b is none: only powers such as e^x have it.
 (defun has-e-beside-powers (f)
   (cond ((atom f) (eq f '$%e))
@@ -51,18 +53,18 @@
          (open (remove-if 'cadr starts))
          (parts (with-growths-from (caar all) x (with-logarithms (make-list-of (cons (height-in formula) (mapcar 'car starts))) open) open))
          (formula (cadr parts))
-         (slopes (mapcar (lambda (start) (cons (car start) (derivative formula (car start) 1))) starts))
+         (slopes (mapcar (lambda (start) (cons (car start) (slope-by (car start) formula))) starts))
          (factors (factors-among slopes)) (others (set-difference (mapcar 'car starts) factors))
          (constant (reduce (lambda (f factor) (maxima-substitute 0 factor f)) factors :initial-value formula)))
     (need-no-others formula (cons (letter x) (mapcar 'car starts)))
-    (let ((best (best-fit all x starts slopes factors others constant)))
-      (unless (and best (every 'is-finite (caddr best))) (refuse "unsolved"))
+    (let ((best (best-fit all x starts slopes factors others constant (variables-in (make-list-of (turns-in formula))))))
+      (unless (and best (every 'is-finite (caddr best)) (notany 'is-nothing (fifth best))) (refuse "unsolved"))
       (at-values (append others factors) (append (cadr best) (caddr best))
         (lambda ()
           (make-list-of (loop for (letter) in starts for value in (cddr parts)
                               collect (solution-of letter (or (real-at value) (refuse "unsolved"))))))))))
 ; How far it misses the points, the values of the others and those of the factors.
-(defun best-fit (all x starts slopes factors others constant)
+(defun best-fit (all x starts slopes factors others constant turning)
   (labels ((column (points expression &optional otherwise)
              (with-value (x nil)
                (mapcar (lambda (p) (setf (get x 'point) (car p)) (or (real-at expression) otherwise (throw 'lost nil))) points)))
@@ -73,10 +75,10 @@
              (catch 'lost
                (at-values others values
                  (lambda ()
-                   (let* ((columns (columns points factors)) (right (mapcar (lambda (p v) (- (cadr p) v)) points (column points constant)))
-                          (counts (and columns (or (nearest-sum columns right) (throw 'lost nil)))) (errors (without columns counts right)))
+                   (let* ((columns (columns points factors)) (fixed (column points constant)) (right (mapcar (lambda (p v) (- (cadr p) v)) points fixed))
+                          (counts (and columns (or (and (leaves-digits fixed points) (counts-of columns right)) (throw 'lost nil)))) (errors (without columns counts right)))
                      (list (inner-product errors errors) values counts errors columns))))))
-           (better (a b) (if (or (null b) (and a (< (car a) (* 0.99d0 (car b))))) a b))
+           (better (a b &optional (share 0.99d0)) (if (or (null b) (and a (< (car a) (* share (car b))))) a b))
            (nearest (points values)
              (fit-by-steps (lambda (values) (try points values))
                            (lambda (values counts) (at-values (append others factors) (append values counts) (lambda () (columns points others 0d0))))
@@ -97,7 +99,20 @@
       (dolist (order (remove-duplicates (list order (reverse order)) :test 'equal))
         (loop for start in (list (/ span) (/ span 10)) for sizes in (list sizes (reverse sizes))
               do (when order (setq best (better (sought few start sizes order) best)))))
-      (nearest all (cadr best)))))
+      ; Where the formula turns beside another of the points, or a letter has another sign, others may come nearer.
+      (let ((points (if (< (length few) (length all)) few all)))
+        (setq best (nearest points (cadr best)))
+        (loop for letter in others for k from 0
+              do (unless (or (null best) (cadr (assoc letter starts)))
+                   (dolist (value (append (mapcar (lambda (share) (* share (nth k (cadr best)))) '(-2d0 -1d0 0.7d0 0.9d0 1.1d0 1.4d0))
+                                          (and (member letter turning) (mapcar 'car points))))
+                     (let ((values (copy-list (cadr best))))
+                       (setf (nth k values) value)
+                       (setq best (better (nearest points values) best 0.9999d0))))))
+        (nearest all (cadr best))))))
+; Beside 10^20 all heights are the same, and any formula would hit them.
+(defun leaves-digits (values points)
+  (<= (* 1d-10 (reduce 'max values :key 'abs)) (reduce 'max points :key (lambda (p) (abs (cadr p))))))
 ; From these values on, as long as each step comes nearer.
 (defun fit-by-steps (try slopes-at values)
   (let ((best (funcall try values)) (damping 1d-3))
@@ -113,8 +128,8 @@
 
 ; The a of e^(a - b/(x + c)) is sought as e^a, which is a factor.
 (defun with-logarithms (parts starts)
-  (loop for (letter) in starts for f = (cadr parts) for slope = (derivative f letter 1)
-        for rate = (and (involves slope letter) (plain ($ratsimp (divided (derivative slope letter 1) slope))))
+  (loop for (letter) in starts for f = (cadr parts) for slope = (slope-by letter f)
+        for rate = (and (involves slope letter) (plain ($ratsimp (divided (slope-by letter slope) slope))))
         when (and rate (not (eql rate 0)) (real-at rate)) ; that of |x - a| has steps
           do (setq parts (maxima-substitute (divided (call-of '%log letter) rate) letter parts))
              (setf (cadr parts)
@@ -144,13 +159,18 @@
   (loop for column in columns for count in counts
         do (setq right (loop for r in right for c in column collect (- r (* count c)))))
   right)
+; A peak between the points has no height yet, while another one is sought.
+(defun counts-of (columns right)
+  (let* ((felt (remove-if 'is-nothing columns)) (counts (and felt (or (nearest-sum felt right) (return-from counts-of nil)))))
+    (mapcar (lambda (column) (if (is-nothing column) 0d0 (pop counts))) columns)))
+(defun is-nothing (column) (every 'zerop column))
 ; How often each column is taken so that they come as near as they can: the first, and the others without what they share with
 ; it. None counts for more because its numbers are large, or for nothing because they are as small as e^-500.
 (defun nearest-sum (columns right &optional (damping 0))
   (labels ((counts (columns right)
              (when columns
                (let* ((first (car columns)) (size (inner-product first first)))
-                 (when (< size 1d-28) (return-from nearest-sum nil))
+                 (when (< size 1d-24) (return-from nearest-sum nil))
                  (flet ((share (column) (/ (inner-product first column) size)))
                    (let* ((shares (mapcar #'share (cdr columns)))
                           (rest (mapcar (lambda (column share) (without (list first) (list share) column)) (cdr columns) shares))

@@ -148,14 +148,19 @@ bool isOpen(ExprObject const* operand)
     return mayBeList && (keepsExact() ? !isNumber() : AwaitsMatrices(operand));
 }
 
-ExprRef calculateOthers(ExprObject const* call)
+// Null where one of them may yet come to a list.
+ExprRef calculateKnownEntries(ExprObject const* call)
 {
-    if (ExprRef value = calculateConstants(call))
-        return value;
     const std::vector<ExprRef> operands = ArgumentsOf(call);
     const bool isOfEntries = std::ranges::any_of(operands, &ExprObject::isList, &ExprRef::get) &&
                              std::ranges::none_of(operands, isOpen, &ExprRef::get);
     return isOfEntries ? calculateEntries(call->head(), operands) : nullptr;
+}
+
+ExprRef calculateOthers(ExprObject const* call)
+{
+    const ExprRef value = calculateConstants(call);
+    return value ? value : calculateKnownEntries(call);
 }
 
 ExprRef add(ExprObject const* call, EvaluationData&)
@@ -453,6 +458,11 @@ void addEntries(ExprObject const* values, std::vector<ExprRef>& entries)
 template <bool wantsLargest>
 ExprRef extreme(ExprObject const* call, EvaluationData&)
 {
+    if (call->length() > 1 && std::ranges::any_of(ArgumentsOf(call), &ExprObject::isList, &ExprRef::get))
+        Kernel::running().report("General", "each",
+                                 Told("This is one value for all. Table[{1}[a, 0], {a, x}] has one for each "
+                                      "a in the list x.",
+                                      {call->head()->text()}));
     std::vector<ExprRef> entries;
     addEntries(call, entries);
     if (entries.empty())
@@ -505,7 +515,7 @@ ExprRef entryByEntry(ExprObject const* call, EvaluationData& data)
 {
     for (int i = 1; i <= call->length(); ++i)
         if (call->part(i)->isList())
-            return calculateEntries(call->head(), ArgumentsOf(call));
+            return calculateKnownEntries(call);
     return function(call, data);
 }
 

@@ -39,12 +39,12 @@ bool standsBesideList(ExprObject const* formula, ExprRef const& letter)
     const auto isLetter = [&letter](ExprRef const& part) {
         return !holdsList(part) && ContainsLetter(part.get(), letter.get());
     };
-    const bool isSum = formula->isCallOf(Symbol::Plus);
     const bool isProduct = formula->isCallOf(Symbol::Times) || formula->isCallOf(Symbol::Power);
-    const auto isList = [isSum, isProduct](ExprRef const& part) {
-        return holdsList(part) && (isSum || (isProduct && !HoldsMatrix(part)));
+    const auto isList = [isProduct](ExprRef const& part) {
+        return holdsList(part) && !(isProduct && HoldsMatrix(part));
     };
-    return (std::ranges::any_of(parts, isList) && std::ranges::any_of(parts, isLetter)) ||
+    return (!formula->isList() && std::ranges::any_of(parts, isList) &&
+            std::ranges::any_of(parts, isLetter)) ||
            std::ranges::any_of(parts,
                                [&](ExprRef const& part) { return standsBesideList(part.get(), letter); });
 }
