@@ -742,11 +742,16 @@ static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
 {
     SymbolValues& values = Kernel::running().values;
     const ExprRef name = VariableNamed(part);
-    if (!name)
-        return HasArguments(part)
-                   ? ExprMapParts(
-                         part, [&letter](ExprObject const* inner) { return withFormulasOf(letter, inner); })
-                   : part;
+    if (!name) {
+        if (!HasArguments(part))
+            return part;
+        OpenSymbols own(values.open, LettersOfCall(part));
+        for (int i = 2; i <= part->length(); ++i)
+            if (IsRange(part, i)) // also that of a table
+                own.add(part->part(i)->part(1));
+        return ExprMapParts(part,
+                            [&letter](ExprObject const* inner) { return withFormulasOf(letter, inner); });
+    }
     const SymbolValues::Value stored = values.get(name.get());
     if (!stored.expression || stored.isFunction() || IsAmong(name, values.open))
         return part;
@@ -783,7 +788,6 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
             name += '$';
         const ExprRef other = MakeSymbolExpr(name);
         const std::vector<ExprRef> parts = ArgumentsOf(result.get());
-        const OpenSymbols open(Kernel::running().values.open, LettersWithin(result.get()));
         const ExprRef whole = withFormulasOf(letter, result.get());
         result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}), i,
                                  ExprReplacePart(range, 1, other));
