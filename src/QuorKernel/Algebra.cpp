@@ -890,11 +890,13 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
         // not.
         std::vector<ExprRef> toCome = Kernel::running().values.parameters;
         std::erase_if(toCome, [&](ExprRef const& letter) { return IsAmong(letter, letters); });
+        const bool isFit = function->unknowns != Unknowns::None;
         const Temporarily closed(Kernel::running().values.open, std::move(toCome));
+        const Temporarily forFit(Kernel::running().values.areForFit, isFit);
         const std::span measured(arguments.begin(), std::size_t(function->dataCount));
         for (ExprRef& list : measured)
             list = WithListWorkedOut(EvaluateInFrontEnd(list.get(), data).get());
-        if (function->unknowns != Unknowns::None) // a fit has some, and goes by the first columns
+        if (isFit) // which goes by the first columns
             measured.front() = FirstColumnsIn(measured.front().get());
         else if (ExprRef values = OfEachColumn(call->head(), measured.front().get()))
             return values;

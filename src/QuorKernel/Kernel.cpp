@@ -370,8 +370,8 @@ public:
     {
         const ExprRef letter(symbol);
         const SymbolValues::Value value = values.get(symbol);
-        if (IsAmong(letter, letters) && !IsAmong(letter, used) && !IsAmong(letter, values.open) &&
-            value.expression && !value.isLocal)
+        if (!values.areForFit && IsAmong(letter, letters) && !IsAmong(letter, used) &&
+            !IsAmong(letter, values.open) && value.expression && !value.isLocal)
             used.push_back(letter);
     }
     void symbolChanged(ExprObject const*) override {}

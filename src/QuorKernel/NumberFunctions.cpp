@@ -148,13 +148,32 @@ bool isOpen(ExprObject const* operand)
     return mayBeList && (keepsExact() ? !isNumber() : AwaitsMatrices(operand));
 }
 
+// After x = {1, 2, 3}, y - fit({x, y}, {1, x}, x) takes each entry of x for its own entry of y.
+ExprRef withListsOfLetters(ExprRef const& operand)
+{
+    SymbolValues const& values = Kernel::running().values;
+    std::vector<ExprRef> letters, lists;
+    for (ExprRef const& letter : LettersWithin(operand.get()))
+        if (const ExprRef value = values.get(letter.get()).expression;
+            value && value->isList() && !IsAmong(letter, values.open)) {
+            letters.push_back(letter);
+            lists.push_back(value);
+        }
+    return letters.empty() ? operand
+                           : Evaluate(ReplaceLetters(WithExactValues(operand.get()), letters, lists).get());
+}
+
 // Null where one of them may yet come to a list.
 ExprRef calculateKnownEntries(ExprObject const* call)
 {
-    const std::vector<ExprRef> operands = ArgumentsOf(call);
-    const bool isOfEntries = std::ranges::any_of(operands, &ExprObject::isList, &ExprRef::get) &&
-                             std::ranges::none_of(operands, isOpen, &ExprRef::get);
-    return isOfEntries ? calculateEntries(call->head(), operands) : nullptr;
+    const std::vector<ExprRef> given = ArgumentsOf(call);
+    if (std::ranges::none_of(given, &ExprObject::isList, &ExprRef::get))
+        return nullptr;
+    std::vector<ExprRef> operands;
+    std::ranges::transform(given, std::back_inserter(operands), withListsOfLetters);
+    if (std::ranges::none_of(operands, isOpen, &ExprRef::get))
+        return calculateEntries(call->head(), operands);
+    return operands == given ? nullptr : MakeFunctionExpr(call->head(), std::span(operands));
 }
 
 ExprRef calculateOthers(ExprObject const* call)
