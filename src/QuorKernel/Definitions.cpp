@@ -456,7 +456,7 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     std::vector<ExprRef> letters;
     if (IsFunctionPattern(target))
         letters = parametersIn(target);
-    else if (Kernel::running().isStatement(call) && IsName(target) &&
+    else if (Kernel::running().isStatement(call) && IsName(target) && !UnsetLetters(value.get()).empty() &&
              MakeWrittenForm(written, UnsetLetters(written), value))
         letters = UnsetLetters(written); // a loop would add one form to the other
     SymbolValues& values = Kernel::running().values;
