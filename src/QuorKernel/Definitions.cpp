@@ -269,6 +269,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         if (written) {
             form = std::make_shared<WrittenForm>(*written);
             form->formula = functionOf(target, form->formula);
+            form->unset = UnsetLetters(form->formula.get()); // without those that stand for what is given
             form->divisors = form->divisors ? functionOf(target, form->divisors) : nullptr;
         }
         std::vector<int> letters;
