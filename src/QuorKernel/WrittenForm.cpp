@@ -5,6 +5,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/IndexedLetters.h"
+#include "QuorKernel/Kernel.h"
 #include "QuorKernel/Remarks.h"
 
 #include <algorithm>
@@ -78,7 +79,9 @@ bool holdsSignForVectors(ExprObject const* formula)
 
 std::vector<ExprRef> LettersIn(ExprObject const* formula)
 {
-    if (ExprRef letter = VariableNamed(formula))
+    const ExprRef list =
+        IsNameWithIndex(formula) ? Kernel::running().values.get(formula->part(1)).expression : nullptr;
+    if (ExprRef letter = list && list->isList() ? nullptr : VariableNamed(formula)) // x_i of x = {1, 2}
         return {std::move(letter)};
     std::vector<ExprRef> letters;
     for (ExprRef const& part : formula->isCall() ? ArgumentsOf(formula) : std::vector<ExprRef>())
