@@ -781,6 +781,19 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span
     return std::nullopt;
 }
 
+// The E of solve(E = m g h, h) is no energy.
+static std::optional<Remark> remarkOnConstantAsName(ExprObject const* call)
+{
+    constexpr std::string_view functions[] = {"FindRoot", "NSolve", "Solve"};
+    if (!isOneOf(functions, call->head()) || call->length() == 0)
+        return std::nullopt;
+    for (ExprRef const& equation : ItemsOf(call->part(1)))
+        if (equation->isCallOf(Symbol::Set, 2) && equation->part(1)->isSymbol() &&
+            IsConstant(equation->part(1)->text()))
+            return Remark{"used", TextOnNameInUse(equation->part(1)->text())};
+    return std::nullopt;
+}
+
 // A fit finds all letters but those with a value: after a = 5, only the b of a x + b.
 static std::optional<Remark> remarkOnFit(ExprObject const* call)
 {
@@ -837,6 +850,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark = remarkOnFunctionAlone(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnSetLetter(input, letters))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnConstantAsName(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnFit(input))
         return remark;
