@@ -489,6 +489,14 @@ std::string TextOnUnsetSymbol(ExprObject const* value, ExprObject const* unset)
                 {textOf(value), NameAsTyped(unset)});
 }
 
+std::string TextOnSharedConstant(ConstantFunction const& function, std::string const& argument,
+                                 std::string const& letter)
+{
+    return Told("{1} is {2} now, too. Names with an index have a value each: {3} and {4}.",
+                {function.name + '(' + argument + ')', FormulaAsTyped(function.value),
+                 function.name + '_' + function.letter, function.name + '_' + letter});
+}
+
 std::string NameBeside(std::string_view name)
 {
     const char first = char(std::tolower(static_cast<unsigned char>(name[0])));
@@ -750,6 +758,28 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
     return std::nullopt;
 }
 
+// After M(H2O) = 18 the value of M(NaCl) is 18.
+static std::optional<Remark> remarkOnSharedConstant(ExprObject const* call, std::span<ExprRef const> letters)
+{
+    Kernel& kernel = Kernel::running();
+    const std::string name = NameAsTyped(call->head());
+    const auto constant = kernel.lettersOfConstants.find(name);
+    if (constant == kernel.lettersOfConstants.end() || call->length() != 1)
+        return std::nullopt;
+    const ExprRef function = kernel.values.get(VariableNamed(call->head()).get()).expression;
+    const bool isConstant =
+        function && function->isCallOf(Symbol::Function) && !function->contains(BuiltinSymbol(Symbol::Slot));
+    const auto isItsOwn = [&](ExprRef const& letter) {
+        return NameAsTyped(letter.get()) == constant->second;
+    };
+    ExprObject const* const other = FindUnsetSymbol(call->part(1));
+    if (!isConstant || !other || IsAmong(other, letters) || isItsOwn(ExprRef(other)) ||
+        std::ranges::any_of(letters, isItsOwn))
+        return std::nullopt;
+    return Remark{"constant", TextOnSharedConstant({name, constant->second, function->part(1)},
+                                                   FormulaAsTyped(call->part(1)), NameAsTyped(other))};
+}
+
 std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules)
 {
     std::vector<ExprRef> letters;
@@ -844,6 +874,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark = remarkOnSign(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnSharedConstant(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
         return remark;
