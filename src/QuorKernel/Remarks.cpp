@@ -401,17 +401,20 @@ std::optional<Remark> remarkOnSign(ExprObject const* product)
     return std::nullopt;
 }
 
-// Nobody types a number of radians that goes round more than once.
-std::optional<Remark> remarkOnAngle(ExprObject const* call)
+// Nobody types a number of radians that goes round more than once, and α = 35 is no such angle either.
+std::optional<Remark> remarkOnAngle(ExprObject const* call, std::span<ExprRef const> letters)
 {
     constexpr std::string_view ofAngles[] = {"Cos", "Sin", "Tan"};
     constexpr double fullTurn = 2 * std::numbers::pi;
-    if (!isOneOf(ofAngles, call->head()) || call->length() != 1 || !call->part(1)->isNumber() ||
-        std::abs(call->part(1)->realValue()) <= fullTurn)
+    if (!isOneOf(ofAngles, call->head()) || call->length() != 1 || IsAmong(call->part(1), letters))
         return std::nullopt;
-    const std::string angle = textOf(call->part(1)), name = call->head()->text();
-    return Remark{"angle",
-                  Told("Angles are in radians. For {1} degrees write {2}[{1} Degree].", {angle, name})};
+    const ExprRef angle(call->part(1)),
+        name = VariableNamed(angle.get()),
+        value = name ? Kernel::running().values.get(name.get()).expression : angle;
+    if (!value || !value->isNumber() || std::abs(value->realValue()) <= fullTurn)
+        return std::nullopt;
+    return Remark{"angle", Told("Angles are in radians. For {1} degrees write {2}[{1} Degree].",
+                                {textOf(angle.get()), call->head()->text()})};
 }
 
 bool multipliesMatrices(ExprObject const* call)
@@ -887,7 +890,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return remark;
     if (std::optional<Remark> remark = remarkOnFit(input))
         return remark;
-    if (std::optional<Remark> remark = remarkOnAngle(input))
+    if (std::optional<Remark> remark = remarkOnAngle(input, letters))
         return remark;
     if (std::optional<Remark> remark =
             input->head()->hasHead("Subscript") ? remarkOnArguments(input) : std::nullopt)
