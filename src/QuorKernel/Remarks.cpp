@@ -417,6 +417,19 @@ std::optional<Remark> remarkOnAngle(ExprObject const* call, std::span<ExprRef co
                                 {textOf(angle.get()), call->head()->text()})};
 }
 
+// The ° of arcsin(0.5)° makes no degrees of radians.
+std::optional<Remark> remarkOnAngleInDegrees(ExprObject const* product)
+{
+    constexpr std::string_view angles[] = {"ArcCos", "ArcSin", "ArcTan"};
+    const std::vector<ExprRef> factors = factorsOf(product);
+    const auto angle = std::ranges::find_if(
+        factors, [&angles](ExprRef const& factor) { return isOneOf(angles, factor->head()); });
+    if (angle == factors.end() || !IsAmong(MakeSymbolExpr("Degree").get(), factors))
+        return std::nullopt;
+    return Remark{"angle",
+                  Told("Angles are in radians. In degrees this is {1}/Degree.", {textOf(angle->get())})};
+}
+
 bool multipliesMatrices(ExprObject const* call)
 {
     const auto isMatrix = [](ExprRef const& part) { return isOfLists(part.get(), isSquare); };
@@ -891,6 +904,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if (std::optional<Remark> remark = remarkOnFit(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnAngle(input, letters))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnAngleInDegrees(input))
         return remark;
     if (std::optional<Remark> remark =
             input->head()->hasHead("Subscript") ? remarkOnArguments(input) : std::nullopt)
