@@ -458,7 +458,8 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
         throw SyntaxFault{place, TextOnNameInUse(symbol)};
     // The ln(2,5) of books is ln(2.5), while Log[2, 5] and log(2, 5) have a base, and ArcTan[x, y] is an
     // angle.
-    if (!NameInBooks(function).empty() && function != symbol && symbol != "log" && holdsSeveral(inside))
+    if (!NameInBooks(function).empty() && function != symbol && InSmallLetters(symbol) != "log" &&
+        holdsSeveral(inside))
         throw SyntaxFault{place, Told("This is written {1}.", {std::string(NameInBooks(function)) + "(x)"}) +
                                      ' ' + Told("A number has a point: 3.5.")};
     return function == symbol ? std::string(name) : function;
