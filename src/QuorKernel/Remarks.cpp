@@ -714,8 +714,22 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
     return letters;
 }
 
-// In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π. Others may be units:
-// mm, and ξ is one of the letters itself, as xi.
+// The m, g and h of mgh, each with its value; empty for other names. Nobody writes mm for the square of m.
+static std::string productOfValues(std::u16string_view name)
+{
+    std::string product;
+    for (char16_t const& letter : name) {
+        const std::string text = UnicodeToLinkText(std::u16string(1, letter));
+        const SymbolValues::Value value = Kernel::running().values.get(MakeSymbolExpr(text).get());
+        if (!value.expression || value.isFunction() || std::ranges::count(name, letter) > 1)
+            return {};
+        product += (product.empty() ? "" : " ") + text;
+    }
+    return product;
+}
+
+// In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π, nor has 4ac with a = 1
+// and c = 3. Others may be units: mm, and ξ is one of the letters itself, as xi.
 static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
 {
     const std::u16string typed = LinkTextToUnicode(name->text());
@@ -736,10 +750,12 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
         const bool isLetter = typed.size() == 2 && IsAmong(part, letters);
         return isLetter || NameOfSign(part->text()) == "Pi";
     };
-    if (std::ranges::none_of(parts, isMeant))
+    const std::string product = std::ranges::any_of(parts, isMeant)
+                                    ? std::string(parts[0]->text()) + ' ' + parts[1]->text()
+                                    : productOfValues(typed);
+    if (product.empty())
         return std::nullopt;
-    return Remark{"name", Told("Here {1} is a name. The product is written {2}.",
-                               {name->text(), std::string(parts[0]->text()) + ' ' + parts[1]->text()})};
+    return Remark{"name", Told("Here {1} is a name. The product is written {2}.", {name->text(), product})};
 }
 
 // After g = x^2 nothing is called by g(2) and g[2].
