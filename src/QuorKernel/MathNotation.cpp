@@ -71,8 +71,8 @@ ExprRef readEnclosed(Enclosure const& enclosure, std::span<ExprRef const> inside
 bool isBetweenNumbers(std::string_view before, std::span<ExprRef const> behind)
 {
     const std::size_t last = before.find_last_not_of(' ');
-    return last != before.npos && IsASCIIDigit(before[last]) && !behind.empty() && behind[0]->isString() &&
-           IsASCIIDigit(behind[0]->text()[0]);
+    return last != before.npos && IsASCIIDigit(before[last]) && NameBefore(before).empty() &&
+           !behind.empty() && behind[0]->isString() && IsASCIIDigit(behind[0]->text()[0]);
 }
 
 // 3.2 ± 0.1
