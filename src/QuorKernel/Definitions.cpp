@@ -421,10 +421,7 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
                            {name + '(' + letters + ')', FormulaAsTyped(value), name,
                             NameAsTyped(parameters.front().get())}));
     else if (!before.empty() && before != letters)
-        kernel.report("Set", "constant",
-                      Told("{1} is {2} now, too. Names with an index have a value each: {3} and {4}.",
-                           {name + '(' + before + ')', FormulaAsTyped(value), name + '_' + before,
-                            name + '_' + letters}));
+        kernel.report("Set", "constant", TextOnSharedConstant({name, letters, value}, before, before));
 }
 
 // In P(I) = R I^2 and n(E) = e^-E they are letters, which would be taken for the numbers until f is called.

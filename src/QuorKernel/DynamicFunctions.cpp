@@ -219,6 +219,13 @@ ExprRef runEventHandlers(ExprObject const* call, EvaluationData&)
     return Symbol::Null;
 }
 
+// The symbol of a module, which shows that by its name.
+ExprRef ownSymbol(ExprObject const* name)
+{
+    const std::string text = name->text();
+    return text.ends_with("$$") ? ExprRef(name) : MakeSymbolExpr(text + "$$");
+}
+
 // DynamicModule[{x = 5, y}, content]: the variables are its own, which their names show by $$. The content is
 // made with their values, and may give them others.
 ExprRef makeModule(ExprObject const* call, EvaluationData&)
@@ -231,8 +238,7 @@ ExprRef makeModule(ExprObject const* call, EvaluationData&)
         ExprObject const* const name = hasValue ? given->part(1) : given.get();
         if (!name->isSymbol())
             return nullptr;
-        const std::string text = name->text();
-        own.push_back(text.ends_with("$$") ? ExprRef(name) : MakeSymbolExpr(text + "$$"));
+        own.push_back(ownSymbol(name));
         names.emplace_back(name);
         variables.push_back(hasValue ? MakeFunctionExpr(Symbol::Set, own.back(), Evaluate(given->part(2)))
                                      : own.back());
@@ -302,33 +308,37 @@ Steered readSteered(ExprObject const* given, std::string_view slider)
     return steered;
 }
 
-// Manipulate[e, {x, 0, 1}, …]: e below controls for its variables.
+// Manipulate[e, {a, 0, 1}, …]: e below controls for its variables. That a is also the one of f(x) = a x^2.
 template <char const* Slider>
-ExprRef steer(ExprObject const* call, EvaluationData& data)
+ExprRef steer(ExprObject const* call, EvaluationData&)
 {
-    std::vector<ExprRef> variables, rows;
+    std::vector<ExprRef> names, own, variables, rows, values;
     for (int i = 2; i <= call->length(); ++i) {
         const Steered steered = readSteered(call->part(i), Slider);
         if (!steered.variable)
             return nullptr;
-        variables.push_back(MakeFunctionExpr(Symbol::Set, steered.variable, steered.start));
+        names.push_back(steered.variable);
+        own.push_back(ownSymbol(steered.variable.get()));
+        variables.push_back(MakeFunctionExpr(Symbol::Set, own.back(), steered.start));
+        values.push_back(MakeFunctionExpr(Symbol::Set, names.back(), own.back()));
         rows.push_back(MakeListExpr(std::span(steered.row)));
     }
     if (rows.empty())
         return nullptr;
+    const ExprRef controls = ExprReplaceAll(MakeListExpr(std::span(rows)).get(), names, own),
+                  steered = MakeFunctionExpr("Block", MakeListExpr(std::span(values)),
+                                             ExprReplaceAll(call->part(1), names, own));
     // A plot is as large as it would be alone.
     const ExprRef shown =
-        MakeFunctionExpr("Style", MakeFunctionExpr(Symbol::Dynamic, ExprRef(call->part(1))),
+        MakeFunctionExpr("Style", MakeFunctionExpr(Symbol::Dynamic, steered),
                          MakeRuleExpr(MakeSymbolExpr("ImageSizeMultipliers"), MakeListExpr({1})));
     const ExprRef besideLabels =
         ParseStringToExpr("GridBoxAlignment -> {\"Columns\" -> {Right, Left, Left}}");
-    const ExprRef parts[] = {
-        MakeListExpr(MakeFunctionExpr("Grid", MakeListExpr(std::span(rows)), besideLabels)),
-        MakeListExpr(shown)};
+    const ExprRef parts[] = {MakeListExpr(MakeFunctionExpr("Grid", controls, besideLabels)),
+                             MakeListExpr(shown)};
     const ExprRef panel =
         MakeFunctionExpr("Panel", MakeFunctionExpr("Grid", MakeListExpr(std::span<ExprRef const>(parts))));
-    return makeModule(MakeFunctionExpr("DynamicModule", MakeListExpr(std::span(variables)), panel).get(),
-                      data);
+    return MakeFunctionExpr("DynamicModule", MakeListExpr(std::span(variables)), panel);
 }
 
 // RadioButtonBar[x, choices]: a button for each, with its label behind it.

@@ -90,6 +90,7 @@ constexpr OtherSign otherSigns[] = {
     {"**", "A power is written x^2."},
     {"_", "An index stands behind a name: x_1."},
     {":", "A quotient is written 16/4, and a name is given its value by =, as in a = 5."},
+    {"|", "A point has braces and commas: {1, 2, 3}."},
     {"\u00B1", "A value with its error is written Around(3.2, 0.1)."},
     {"\u2207", "Its products are written grad(f, {x, y}), div(F, {x, y}) and curl(F, {x, y})."},
 };

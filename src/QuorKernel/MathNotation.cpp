@@ -4,6 +4,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/Differentials.h"
 #include "QuorKernel/InputReader.h"
@@ -64,6 +65,14 @@ ExprRef readEnclosed(Enclosure const& enclosure, std::span<ExprRef const> inside
     call.insert(call.begin() + 1, inside.begin(), inside.end());
     const std::vector<ExprRef> arguments = ArgumentsOf(readParts(call).get());
     return MakeFunctionExpr(MakeSymbolExpr(enclosure.function), std::span(arguments));
+}
+
+// Nobody multiplies the numbers of (1|2|3), where bars stand between them.
+bool isBetweenNumbers(std::string_view before, std::span<ExprRef const> behind)
+{
+    const std::size_t last = before.find_last_not_of(' ');
+    return last != before.npos && IsASCIIDigit(before[last]) && NameBefore(before).empty() &&
+           !behind.empty() && behind[0]->isString() && IsASCIIDigit(behind[0]->text()[0]);
 }
 
 // 3.2 ± 0.1
@@ -311,7 +320,11 @@ std::size_t CountOfNotation(std::span<ExprRef const> boxes, std::string_view bef
         const auto close = std::find_if(boxes.begin() + 2, boxes.end(), [enclosure](ExprRef const& box) {
             return isToken(withoutPower(box).get(), enclosure->close);
         });
-        return close == boxes.end() ? 1 : std::size_t(close - boxes.begin()) + 1;
+        if (close == boxes.end() || isBetweenNumbers(before, boxes.subspan(1)))
+            return 1;
+        const std::size_t count = std::size_t(close - boxes.begin()) + 1;
+        const ExprRef last = PartsOfRow(boxes[count - 2].get()).back();
+        return isBetweenNumbers(last->isString() ? last->text() : "", boxes.subspan(count)) ? 1 : count;
     }
     const bool takesProduct = isLimit(first) || seriesFunction(first) ||
                               (!derivativeIn(first).variable.empty() && derivativeIn(first).function.empty());

@@ -47,6 +47,7 @@ PlottedCurve::PlottedCurve(ExprRef function, ExprRef variable, int part, std::ve
             first = own;
         points.push_back({range.placeAt(int(points.size()), int(values.size())), heightOf(own)});
     }
+    leaveOutPoles();
 }
 
 std::vector<PlottedCurve> PlottedCurve::of(ExprObject const* function, PlottedRange const& range, Scale scale,
@@ -64,6 +65,24 @@ std::vector<PlottedCurve> PlottedCurve::of(ExprObject const* function, PlottedRa
     for (int part = areLists ? 1 : 0; part <= (areLists ? count : 0); ++part)
         curves.push_back(PlottedCurve(value, range.variable, part, values, range, scale));
     return curves;
+}
+
+// In decimals 1/sin(x) has a value at pi, which is another one at the next number.
+void PlottedCurve::leaveOutPoles()
+{
+    constexpr double steep = 1e8;
+    const auto isFarAbove = [this](std::size_t i, std::size_t other) {
+        return other >= points.size() || !points[other].isThere() ||
+               std::abs(points[i].height) > steep * std::abs(points[other].height);
+    };
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        PlottedPoint& point = points[i];
+        if (!point.isThere() || !isFarAbove(i, i - 1) || !isFarAbove(i, i + 1))
+            continue;
+        const double next = std::nextafter(point.place, std::numeric_limits<double>::infinity());
+        if (std::abs(pointAt(next).height - point.height) > std::abs(point.height) / 2)
+            point = {point.place};
+    }
 }
 
 std::vector<double> PlottedCurve::heights() const

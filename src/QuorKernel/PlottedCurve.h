@@ -53,6 +53,7 @@ private:
     PlottedCurve(ExprRef function, ExprRef variable, int part, std::vector<ExprRef> const& values,
                  PlottedRange const& range, Scale scale);
 
+    void leaveOutPoles();
     double heightOf(ExprRef const& value) const;
     PlottedPoint pointAt(double place) const;
     PlottedPoint pointBetween(PlottedPoint const& left, PlottedPoint const& right) const;

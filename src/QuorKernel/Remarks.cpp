@@ -401,17 +401,33 @@ std::optional<Remark> remarkOnSign(ExprObject const* product)
     return std::nullopt;
 }
 
-// Nobody types a number of radians that goes round more than once.
-std::optional<Remark> remarkOnAngle(ExprObject const* call)
+// Nobody types a number of radians that goes round more than once, and α = 35 is no such angle either.
+std::optional<Remark> remarkOnAngle(ExprObject const* call, std::span<ExprRef const> letters)
 {
     constexpr std::string_view ofAngles[] = {"Cos", "Sin", "Tan"};
     constexpr double fullTurn = 2 * std::numbers::pi;
-    if (!isOneOf(ofAngles, call->head()) || call->length() != 1 || !call->part(1)->isNumber() ||
-        std::abs(call->part(1)->realValue()) <= fullTurn)
+    if (!isOneOf(ofAngles, call->head()) || call->length() != 1 || IsAmong(call->part(1), letters))
         return std::nullopt;
-    const std::string angle = textOf(call->part(1)), name = call->head()->text();
+    const ExprRef angle(call->part(1)),
+        name = VariableNamed(angle.get()),
+        value = name ? Kernel::running().values.get(name.get()).expression : angle;
+    if (!value || !value->isNumber() || std::abs(value->realValue()) <= fullTurn)
+        return std::nullopt;
+    return Remark{"angle", Told("Angles are in radians. For {1} degrees write {2}[{1} Degree].",
+                                {textOf(angle.get()), call->head()->text()})};
+}
+
+// The ° of arcsin(0.5)° makes no degrees of radians.
+std::optional<Remark> remarkOnAngleInDegrees(ExprObject const* product)
+{
+    constexpr std::string_view angles[] = {"ArcCos", "ArcSin", "ArcTan"};
+    const std::vector<ExprRef> factors = factorsOf(product);
+    const auto angle = std::ranges::find_if(
+        factors, [&angles](ExprRef const& factor) { return isOneOf(angles, factor->head()); });
+    if (angle == factors.end() || !IsAmong(MakeSymbolExpr("Degree").get(), factors))
+        return std::nullopt;
     return Remark{"angle",
-                  Told("Angles are in radians. For {1} degrees write {2}[{1} Degree].", {angle, name})};
+                  Told("Angles are in radians. In degrees this is {1}/Degree.", {textOf(angle->get())})};
 }
 
 bool multipliesMatrices(ExprObject const* call)
@@ -487,6 +503,14 @@ std::string TextOnUnsetSymbol(ExprObject const* value, ExprObject const* unset)
 {
     return Told("{1} can't be calculated: {2} has no value. Where a cell sets it, evaluate that first.",
                 {textOf(value), NameAsTyped(unset)});
+}
+
+std::string TextOnSharedConstant(ConstantFunction const& function, std::string const& argument,
+                                 std::string const& letter)
+{
+    return Told("{1} is {2} now, too. Names with an index have a value each: {3} and {4}.",
+                {function.name + '(' + argument + ')', FormulaAsTyped(function.value),
+                 function.name + '_' + function.letter, function.name + '_' + letter});
 }
 
 std::string NameBeside(std::string_view name)
@@ -690,8 +714,22 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
     return letters;
 }
 
-// In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π. Others may be units:
-// mm, and ξ is one of the letters itself, as xi.
+// The m, g and h of mgh, each with its value; empty for other names. Nobody writes mm for the square of m.
+static std::string productOfValues(std::u16string_view name)
+{
+    std::string product;
+    for (char16_t const& letter : name) {
+        const std::string text = UnicodeToLinkText(std::u16string(1, letter));
+        const SymbolValues::Value value = Kernel::running().values.get(MakeSymbolExpr(text).get());
+        if (!value.expression || value.isFunction() || std::ranges::count(name, letter) > 1)
+            return {};
+        product += (product.empty() ? "" : " ") + text;
+    }
+    return product;
+}
+
+// In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π, nor has 4ac with a = 1
+// and c = 3. Others may be units: mm, and ξ is one of the letters itself, as xi.
 static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
 {
     const std::u16string typed = LinkTextToUnicode(name->text());
@@ -712,10 +750,12 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
         const bool isLetter = typed.size() == 2 && IsAmong(part, letters);
         return isLetter || NameOfSign(part->text()) == "Pi";
     };
-    if (std::ranges::none_of(parts, isMeant))
+    const std::string product = std::ranges::any_of(parts, isMeant)
+                                    ? std::string(parts[0]->text()) + ' ' + parts[1]->text()
+                                    : productOfValues(typed);
+    if (product.empty())
         return std::nullopt;
-    return Remark{"name", Told("Here {1} is a name. The product is written {2}.",
-                               {name->text(), std::string(parts[0]->text()) + ' ' + parts[1]->text()})};
+    return Remark{"name", Told("Here {1} is a name. The product is written {2}.", {name->text(), product})};
 }
 
 // After g = x^2 nothing is called by g(2) and g[2].
@@ -750,6 +790,28 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
     return std::nullopt;
 }
 
+// After M(H2O) = 18 the value of M(NaCl) is 18.
+static std::optional<Remark> remarkOnSharedConstant(ExprObject const* call, std::span<ExprRef const> letters)
+{
+    Kernel& kernel = Kernel::running();
+    const std::string name = NameAsTyped(call->head());
+    const auto constant = kernel.lettersOfConstants.find(name);
+    if (constant == kernel.lettersOfConstants.end() || call->length() != 1)
+        return std::nullopt;
+    const ExprRef function = kernel.values.get(VariableNamed(call->head()).get()).expression;
+    const bool isConstant =
+        function && function->isCallOf(Symbol::Function) && !function->contains(BuiltinSymbol(Symbol::Slot));
+    const auto isItsOwn = [&](ExprRef const& letter) {
+        return NameAsTyped(letter.get()) == constant->second;
+    };
+    ExprObject const* const other = FindUnsetSymbol(call->part(1));
+    if (!isConstant || !other || IsAmong(other, letters) || isItsOwn(ExprRef(other)) ||
+        std::ranges::any_of(letters, isItsOwn))
+        return std::nullopt;
+    return Remark{"constant", TextOnSharedConstant({name, constant->second, function->part(1)},
+                                                   FormulaAsTyped(call->part(1)), NameAsTyped(other))};
+}
+
 std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules)
 {
     std::vector<ExprRef> letters;
@@ -778,6 +840,19 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span
                                       "are evaluated after Clear[{1}] keep it.",
                                       {NameAsTyped(letter.get())})};
     }
+    return std::nullopt;
+}
+
+// The E of solve(E = m g h, h) is no energy.
+static std::optional<Remark> remarkOnConstantAsName(ExprObject const* call)
+{
+    constexpr std::string_view functions[] = {"FindRoot", "NSolve", "Solve"};
+    if (!isOneOf(functions, call->head()) || call->length() == 0)
+        return std::nullopt;
+    for (ExprRef const& equation : ItemsOf(call->part(1)))
+        if (equation->isCallOf(Symbol::Set, 2) && equation->part(1)->isSymbol() &&
+            IsConstant(equation->part(1)->text()))
+            return Remark{"used", TextOnNameInUse(equation->part(1)->text())};
     return std::nullopt;
 }
 
@@ -832,15 +907,21 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return remark;
     if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
         return remark;
+    if (std::optional<Remark> remark = remarkOnSharedConstant(input, letters))
+        return remark;
     if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
         return remark;
     if (std::optional<Remark> remark = remarkOnFunctionAlone(input))
         return remark;
     if (std::optional<Remark> remark = remarkOnSetLetter(input, letters))
         return remark;
+    if (std::optional<Remark> remark = remarkOnConstantAsName(input))
+        return remark;
     if (std::optional<Remark> remark = remarkOnFit(input))
         return remark;
-    if (std::optional<Remark> remark = remarkOnAngle(input))
+    if (std::optional<Remark> remark = remarkOnAngle(input, letters))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnAngleInDegrees(input))
         return remark;
     if (std::optional<Remark> remark =
             input->head()->hasHead("Subscript") ? remarkOnArguments(input) : std::nullopt)

@@ -453,9 +453,15 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     if (isLetter || isSaid(gaveValue, name, before)) // gamma = 10; gamma(1 + n)
         return {};
     // After mean = mean(d) the name would be a factor, and the same input another product each time.
+    const int place = int(FromUTF8(before.substr(0, before.rfind(name))).size());
     if (isSaid(isGivingValue, name, before))
-        throw SyntaxFault{int(FromUTF8(before.substr(0, before.rfind(name))).size()),
-                          TextOnNameInUse(symbol)};
+        throw SyntaxFault{place, TextOnNameInUse(symbol)};
+    // The ln(2,5) of books is ln(2.5), while Log[2, 5] and log(2, 5) have a base, and ArcTan[x, y] is an
+    // angle.
+    if (!NameInBooks(function).empty() && function != symbol && InSmallLetters(symbol) != "log" &&
+        holdsSeveral(inside))
+        throw SyntaxFault{place, Told("This is written {1}.", {std::string(NameInBooks(function)) + "(x)"}) +
+                                     ' ' + Told("A number has a point: 3.5.")};
     return function == symbol ? std::string(name) : function;
 }
 

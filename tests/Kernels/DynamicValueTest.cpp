@@ -73,6 +73,20 @@ TEST(DynamicValues, FollowWhatIsEvaluated)
     EXPECT_TRUE(showsInTheEnd(cell, "25")) << shownIn(cell);
 }
 
+TEST(DynamicValues, FollowASliderForTheLettersOfFunctions)
+{
+    const auto notebook = test::makeEvaluated(R"(Cell[BoxData["steered[x_]:=above x"], "Input"],
+        Cell[BoxData["Manipulate[steered[3],{above,2,5}]"], "Input"])");
+    Cell& cell = *notebook->cells.last();
+    EXPECT_TRUE(isSoInTheEnd(cell, [&] { return shownIn(cell).ends_with("6"); })) << shownIn(cell);
+    {
+        const CellScope scope(cell);
+        test::firstBox<ControlBox>(*scope.shown().boxTree(), BoxTypeNumber::SliderBox)
+            ->setValue(MakeIntegerExpr(5));
+    }
+    EXPECT_TRUE(isSoInTheEnd(cell, [&] { return shownIn(cell).ends_with("15"); })) << shownIn(cell);
+}
+
 // One control whose kernel nobody had held up those of all windows.
 TEST(DynamicValues, AreSetWhateverOtherControlsWaitFor)
 {
