@@ -171,6 +171,12 @@
 ; Beside 10^-12 abs(x)/x a number such as 10^-6 is large.
 (defun number-before (f) (if (and (is-call f 'mtimes) (is-rational (cadr f))) (cadr f) 1))
 (defun is-limit (value f x at side only-positive)
+  (unless (has-lost-divisor value) (is-approached value f x at side only-positive)))
+; Lost digits make a number of 1/(sqrt(a b)/b - a/sqrt(a b)).
+(defun has-lost-divisor (value)
+  (at-points (variables-in value) 1 (lambda () (when (divides-by-nothing value) (return-from has-lost-divisor t))) t)
+  nil)
+(defun is-approached (value f x at side only-positive)
   (flet ((nearer (number-of distances) (comes-nearer number-of distances value f x at side only-positive)))
     (or (nearer 'number-at '(1d-2 1d-3 1d-4 1d-5))
         (nearer 'sure-number-at '(1d-2 1d-3 1d-4 1d-5))
