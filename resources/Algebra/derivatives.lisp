@@ -22,7 +22,13 @@
   (loop while variables
         collect (let ((variable (pop variables))) (if (integerp (car variables)) (make-list-of (list variable (pop variables))) variable))))
 
+; x^n has a derivative by x and n, and one of order n.
+(defun note-order (f variables)
+  (loop for (x n) on variables
+        when (and (is-variable x) (is-variable n) (parts-where (lambda (e) (and (is-call e 'mexpt) (involves (cadr e) x) (involves (caddr e) n))) f))
+          do (note "order" (from-maxima (make-list-of (list x n))))))
 (define |D| (f &rest variables)
+  (note-order f variables)
   (dolist (variable (or (with-orders variables) (list (only-letter f))) f)
     (let ((range (range-of variable)))
       (cond ((is-list (car range)) (loop repeat (whole (or (cadr range) 1)) do (setq f (derivatives-by f (cdar range)))))

@@ -171,6 +171,12 @@
 ; Beside 10^-12 abs(x)/x a number such as 10^-6 is large.
 (defun number-before (f) (if (and (is-call f 'mtimes) (is-rational (cadr f))) (cadr f) 1))
 (defun is-limit (value f x at side only-positive)
+  (unless (has-lost-divisor value) (is-approached value f x at side only-positive)))
+; Lost digits make a number of 1/(sqrt(a b)/b - a/sqrt(a b)).
+(defun has-lost-divisor (value)
+  (at-points (variables-in value) 1 (lambda () (when (divides-by-nothing value) (return-from has-lost-divisor t))) t)
+  nil)
+(defun is-approached (value f x at side only-positive)
   (flet ((nearer (number-of distances) (comes-nearer number-of distances value f x at side only-positive)))
     (or (nearer 'number-at '(1d-2 1d-3 1d-4 1d-5))
         (nearer 'sure-number-at '(1d-2 1d-3 1d-4 1d-5))
@@ -218,7 +224,7 @@
   (let* ((x (letter (cadr range))) (at (caddr range)) (order (max 0 (whole (cadddr range)))) (*is-generic* t)
          (f (if (member at '($inf $minf)) (branch-far-out f x at) f))
          (series (or (series-that-agrees f x at order nil)
-                     (in-simplest-terms (let (($radexpand nil)) (series-that-agrees f x at order t)))
+                     (in-simplest-terms (let (($radexpand nil)) (or (series-that-agrees f x at order nil) (series-for-signs f x at order))))
                      (refuse "unsure"))))
     (plus series (raised (simplifya (list '($order) (distance-from at x)) nil) (number-of (power-of-rest series x at order))))))
 (defun distance-from (at x) (if (member at '($inf $minf)) (raised x -1) (difference x at)))
@@ -226,7 +232,20 @@
 (defun power-of-rest (series x at order)
   (+ order (/ 1 (reduce 'lcm (mapcar (lambda (term) (denominator (power-of (distance-from at x) term))) (terms-in series))))))
 (defun series-that-agrees (f x at order only-positive)
-  (let ((series (plain (attempted '$taylor f x at order)))) (and series (is-series series f x at order only-positive) series)))
+  (let ((series (taylor-of f x at order))) (and series (is-series series f x at order only-positive) series)))
+; That of sqrt(a x) holds for positive letters.
+(defun series-for-signs (f x at order &aux (series (series-that-agrees f x at order t)))
+  (when series (let ((*is-generic* nil)) (ask-for-signs (make-list-of (list f at)) x (lambda () (is-series series f x at order t)))))
+  series)
+; Of ln(a^2 + x) maxima makes 2 ln(a) and more, which is ln(a^2) + ln(1 + x/a^2).
+(defun taylor-of (f x at order &aux (letters nil) (starts nil))
+  (flet ((with-start (e &aux (start (and (is-call e '%log) (not (member at '($inf $minf))) (involves e x) (unless-refused (plain (maxima-substitute at x (cadr e)))))))
+           (when (and start (has-variables start))
+             (push (letter-for e) letters)
+             (push (call-of '%log start) starts)
+             (plus (car letters) (call-of '%log ($expand (divided (cadr e) start)))))))
+    (let ((series (plain (attempted '$taylor (by-rule #'with-start f) x at order))))
+      (and series (resimplify (car (put-letters letters starts (list series))))))))
 (defun in-simplest-terms (sum) (if (is-call sum 'mplus) (sum-of-all (mapcar 'simplest (cdr sum))) (and sum (simplest sum))))
 (setf (get '$order 'head) '|O|)
 (setf (get '|O| 'operator) '$order)
@@ -251,7 +270,8 @@
                    (let ((errors (loop for h in (list distance (/ distance 2)) for p = (place-beside at side h)
                                        collect (and p (with-value (x p) (funcall number-of rest))))))
                      (if (member nil errors) 'unknown (< (abs (second errors)) (max least (* (abs (first errors)) 1.3d0 (expt 0.5d0 power))))))))
-            (tell (or (fades 0.02d0 'number-at 1d-11) (fades 1d-3 'sure-number-at 0) (fades 1d-20 'sure-number-at 0)))))) ; sin(10^9 x) has turned at 10^-3
+            (let ((far (fades 0.02d0 'number-at 1d-11))) ; where there are no numbers nearer, as of e^(1/x), this tells
+              (tell (or (eq far t) (eq (fades 1d-3 'sure-number-at 0) t) (eq (fades 1d-20 'sure-number-at 0) t) far)))))) ; sin(10^9 x) has turned at 10^-3
       only-positive)))
 
 (define |Normal| (series)

@@ -282,6 +282,7 @@ constexpr MessageText messages[] = {
     {"nolist", "Letters and numbers are no lists. What solves A x = b is LinearSolve[A, b]."},
     {"nosolution", "There is no solution."},
     {"nosolution-real", "There is no real solution."},
+    {"order", "This is the derivative by each of these letters. Where the last is the order, write {1}."},
     {"others-where", "There may be another result where {1} is 0."},
     {"part", "The parts of a list are taken with double brackets: x[[1]]."},
     {"points", "A fit goes by points of two numbers. Of two lists x and y, Transpose[{x, y}] makes them, and "
