@@ -468,6 +468,7 @@
               (when turns ; each third one of pi/6 + pi c/3 is a pole of tan(x) = cot(2 x)
                 (dotimes (i (if others 1 3)) (at-values turns (mapcar (lambda (turn) (- (+ (calculate turn) i))) turns) #'look))))
             :times 30))))
+    (when (and (= good bad 0) (null others) (some 'is-beyond-doubles values) (become-same equations unknowns values)) (incf good)) ; 10^-400
     (values good bad)))
 ; e^(-157763/T) is too small for a number but for large T.
 (defun is-lost (value number) (and (consp value) (zerop number) (zerop (magnitude-of value))))
@@ -479,11 +480,13 @@
     (or (involves e '$%i) (atom e) (has-none-of unknowns e)
         (and (or (is-real e) (notevery #'is-real (cdr e))) (or (is-call e 'piecewise) (every (lambda (part) (stays-real part unknowns)) (cdr e)))))))
 
+(defun become-same (equations unknowns values)
+  (every (lambda (e) (eql 0 (attempt ($expand (difference-of (resimplify e)))))) (put-letters unknowns values equations)))
 ; Where maxima has only approached a number, it writes a fraction. Unless both sides become the same, more digits than doubles have
 ; tell. 100 of the inverse of erf may take minutes.
 (defun is-exact (equations unknowns values letters)
   (or (some 'holds-double values)
-      (every (lambda (e) (eql 0 (attempt (difference-of (resimplify e))))) (put-letters unknowns values equations))
+      (become-same equations unknowns values)
       (let* ((known (points-of (make-list-of (append letters values))))
              (points (append (mapcar (lambda (u value) (cons u (with-many-digits value known (if (is-special value) 50 100)))) unknowns values) known)))
         (every (lambda (e)
@@ -602,7 +605,7 @@
   (let* ((found (exact-roots polynomial x degree letters))
          (in-units (and letters (notevery 'is-readable found) (roots-in-units polynomial x value)))
          (roots (or in-units (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest (with-real-radicals (maxima-substitute root x value)))) found)))))
-    (cond ((and roots (or letters (every (lambda (root) (< (size-of root) longest-solution)) roots))) roots)
+    (cond ((and roots (or letters (every (lambda (root) (or (< (size-of root) longest-solution) (is-beyond-doubles root))) roots))) roots)
           (letters (refuse "unsolved"))
           (t (note "decimals") (decimal-roots polynomial x value)))))
 (defun exact-roots (polynomial x &optional (degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial))))
@@ -654,6 +657,7 @@
   (let* ((polynomial (with-fractions-for-constants polynomial)) ($fpprec 40) (roots (progn (fpprec1 nil 40) (attempted '$bfallroots polynomial))))
     (unless (and roots (every (lambda (root) (eq (cadr root) x)) (cdr roots))) (setq roots (attempted '$allroots polynomial)))
     (unless (cdr roots) (refuse "unsolved"))
+    (when (some 'is-beyond-doubles (mapcar 'caddr (cdr roots))) (refuse "unsure"))
     (let ((values (mapcar (lambda (root) (clean-number ($float (maxima-substitute (caddr root) x value)))) (cdr roots))))
       (fpprec1 nil 16)
       (if (eq value x) values (stable-sort values '< :key (lambda (v) (abs (number-at v))))))))
