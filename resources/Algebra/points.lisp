@@ -110,12 +110,18 @@
                (rat (/ (float (cadr e) 1d0) (caddr e)))
                (bigfloat (let ((x ($float e))) (if (floatp x) x (no-value))))
                (t (let ((function (get operator 'calculation)))
-                    (if function
-                        (let ((x (calculate (cadr e))))
-                          (when (and (eq operator '%log) (zerop x)) (no-value))
-                          (when (and (member operator '(%log %asinh %acosh)) (not (is-finite x))) (no-value x)) ; 1/ln(e^1000 + 1) is not 0
-                          (funcall function x))
-                        (calculate-other e)))))))))
+                    (cond ((and (eq operator '%log) (log-of-long (cadr e))))
+                          (function
+                           (let ((x (calculate (cadr e))))
+                             (when (and (eq operator '%log) (zerop x)) (no-value))
+                             (when (and (member operator '(%log %asinh %acosh)) (not (is-finite x))) (no-value x)) ; 1/ln(e^1000 + 1) is not 0
+                             (funcall function x)))
+                          (t (calculate-other e))))))))))
+; No double holds 10^400, but its logarithm.
+(defun log-of-long (e)
+  (when (is-rational e)
+    (let* ((fraction (fraction-from e)) (top (integer-length (numerator fraction))) (bottom (integer-length (denominator fraction))) (bits (- top bottom)))
+      (when (and (> (max top bottom) 990) (> fraction 0)) (+ (* bits (log 2d0)) (log (float (/ fraction (expt 2 bits)) 1d0)))))))
 (defconstant pi-number 3.141592653589793d0)
 (defconstant e-number 2.718281828459045d0)
 
