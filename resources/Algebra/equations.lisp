@@ -500,11 +500,11 @@
 ; Where doubles hold no side, as far out that of e^-x, more digits tell.
 (defun is-satisfied (equation unknowns tolerance)
   (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))) (size (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation)))))
-    (if (and left right (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns)))
+    (if (and left right (or (> size 1d-300) (some (lambda (u) (zerop (get u 'point))) unknowns)))
         (and (<= (abs (- left right)) (* tolerance size)) (not (divides-by-nothing equation)))
-        (flet ((bits-of (e) (size-in-bits (with-many-digits e (points-of equation)))))
-          (let ((size (bits-of (cadr equation))) (distance (bits-of (difference-of equation))))
-            (cond ((and size distance (/= size bits-of-zero)) (< distance (- size 20))) ((and left right) 'unknown)))))))
+        (let* ((sizes (mapcar 'bits-of-terms (cdr equation))) (size (and (notany 'null sizes) (reduce 'max sizes)))
+               (distance (size-in-bits (with-many-digits (difference-of equation) (points-of equation)))))
+          (cond ((and size distance (/= size bits-of-zero)) (< distance (- size 20))) ((and left right) 'unknown))))))
 ; As (x - k)/|x - k| does at k, and tan(x) at pi/2, of which lost digits make a number.
 (defun divides-by-nothing (e &optional (tolerance 1d-13))
   (parts-where (lambda (e) (let ((divisor (divisor-in e))) (and divisor (<= (abs (or (number-at divisor) 1)) (* tolerance (magnitude-of divisor)))))) e))
