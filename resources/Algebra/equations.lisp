@@ -491,7 +491,7 @@
            (let* ((known (points-of (make-list-of (append letters values))))
                   (points (append (mapcar (lambda (u value) (cons u (with-many-digits value known (if (is-special value) 50 100)))) unknowns values) known)))
              (every (lambda (e)
-                      (let ((size (max (magnitude-of (cadr e)) (magnitude-of (caddr e))))) (or (zerop size) (in-many-digits (cadr e) (caddr e) points size))))
+                      (let ((size (max (magnitude-of (cadr e)) (magnitude-of (caddr e))))) (or (zerop size) (in-many-digits (cadr e) (caddr e) points (* 1d-20 size)))))
                     equations)))))
 
 ; As c in x = c, which solves x + b = |x| + b for one sign alone.
