@@ -468,6 +468,7 @@
               (when turns ; each third one of pi/6 + pi c/3 is a pole of tan(x) = cot(2 x)
                 (dotimes (i (if others 1 3)) (at-values turns (mapcar (lambda (turn) (- (+ (calculate turn) i))) turns) #'look))))
             :times 30))))
+    (when (and (= good bad 0) (null others) (some 'is-beyond-doubles values) (every (lambda (difference) (and difference (is-zero difference))) (differences-with equations unknowns values))) (incf good)) ; 10^-400
     (values good bad)))
 ; e^(-157763/T) is too small for a number but for large T.
 (defun is-lost (value number) (and (consp value) (zerop number) (zerop (magnitude-of value))))
@@ -479,16 +480,19 @@
     (or (involves e '$%i) (atom e) (has-none-of unknowns e)
         (and (or (is-real e) (notevery #'is-real (cdr e))) (or (is-call e 'piecewise) (every (lambda (part) (stays-real part unknowns)) (cdr e)))))))
 
+; What is left of the equations where the values stand in them: nil where that divides by zero.
+(defun differences-with (equations unknowns values)
+  (mapcar (lambda (e) (attempt (difference-of (resimplify e)))) (put-letters unknowns values equations)))
 ; Where maxima has only approached a number, it writes a fraction. Unless both sides become the same, more digits than doubles have
-; tell. 100 of the inverse of erf may take minutes.
-(defun is-exact (equations unknowns values letters)
-  (or (some 'holds-double values)
-      (every (lambda (e) (eql 0 (attempt (difference-of (resimplify e))))) (put-letters unknowns values equations))
-      (let* ((known (points-of (make-list-of (append letters values))))
-             (points (append (mapcar (lambda (u value) (cons u (with-many-digits value known (if (is-special value) 50 100)))) unknowns values) known)))
-        (every (lambda (e)
-                 (let ((size (max (magnitude-of (cadr e)) (magnitude-of (caddr e))))) (or (zerop size) (in-many-digits (cadr e) (caddr e) points size))))
-               equations))))
+; tell, but of sin(x)^2/(1 - cos(x)) = 2 at 2 pi. 100 of the inverse of erf may take minutes.
+(defun is-exact (equations unknowns values letters &aux (differences (unless (some 'holds-double values) (differences-with equations unknowns values))))
+  (and (notany 'null differences)
+       (or (every (lambda (difference) (eql difference 0)) differences)
+           (let* ((known (points-of (make-list-of (append letters values))))
+                  (points (append (mapcar (lambda (u value) (cons u (with-many-digits value known (if (is-special value) 50 100)))) unknowns values) known)))
+             (every (lambda (e)
+                      (let ((size (max (magnitude-of (cadr e)) (magnitude-of (caddr e))))) (or (zerop size) (in-many-digits (cadr e) (caddr e) points (* 1d-20 size)))))
+                    equations)))))
 
 ; As c in x = c, which solves x + b = |x| + b for one sign alone.
 (defun any-numbers-in (e) (set-difference (remove-if-not 'index-of-constant (cdr ($listofvars e))) (period-constants e)))
@@ -496,11 +500,11 @@
 ; Where doubles hold no side, as far out that of e^-x, more digits tell.
 (defun is-satisfied (equation unknowns tolerance)
   (let ((left (number-at (cadr equation))) (right (number-at (caddr equation))) (size (max (magnitude-of (cadr equation)) (magnitude-of (caddr equation)))))
-    (if (and left right (or (> size 0) (some (lambda (u) (zerop (get u 'point))) unknowns)))
+    (if (and left right (or (> size 1d-300) (some (lambda (u) (zerop (get u 'point))) unknowns)))
         (and (<= (abs (- left right)) (* tolerance size)) (not (divides-by-nothing equation)))
-        (flet ((bits-of (e) (size-in-bits (with-many-digits e (points-of equation)))))
-          (let ((size (bits-of (cadr equation))) (distance (bits-of (difference-of equation))))
-            (cond ((and size distance (/= size bits-of-zero)) (< distance (- size 20))) ((and left right) 'unknown)))))))
+        (let* ((sizes (mapcar 'bits-of-terms (cdr equation))) (size (and (notany 'null sizes) (reduce 'max sizes)))
+               (distance (size-in-bits (with-many-digits (difference-of equation) (points-of equation)))))
+          (cond ((and size distance (/= size bits-of-zero)) (< distance (- size 20))) ((and left right) 'unknown))))))
 ; As (x - k)/|x - k| does at k, and tan(x) at pi/2, of which lost digits make a number.
 (defun divides-by-nothing (e &optional (tolerance 1d-13))
   (parts-where (lambda (e) (let ((divisor (divisor-in e))) (and divisor (<= (abs (or (number-at divisor) 1)) (* tolerance (magnitude-of divisor)))))) e))
@@ -560,10 +564,11 @@
   (destructuring-bind (base size value) (with-highest-power equation x)
     (let ((factors (mapcar 'car (factors-with (maxima-substitute value x equation) size))) (letters (remove x (variables-in equation))))
       (flet ((solutions (roots)
-               (sorted-solutions
-                 (loop for factor in factors
-                       append (verified (list (list '(mequal simp) (maxima-substitute base size factor) 0)) (list x)
-                                        (mapcar 'list (funcall roots factor size value)))))))
+               (let ((all (loop for factor in factors
+                                append (verified (list (list '(mequal simp) (maxima-substitute base size factor) 0)) (list x)
+                                                 (mapcar 'list (funcall roots factor size value))))))
+                 ; x - sqrt(2) and x^2 - 2 share one.
+                 (sorted-solutions (if (radicands-in equation) (remove-duplicates all :test 'have-same-numbers) all)))))
         (or (and (null letters) (> (loop for factor in factors sum ($hipow ($expand factor) size)) most-solutions)
                  (let ((real (solutions 'real-roots-of)))
                    (when (and real (notany (lambda (fact) (involves fact x)) *assumptions*)) (note "real"))
@@ -581,10 +586,11 @@
       (look equation))
     (let ((size (letter-for base)))
       (list base size (divided (difference size ($ratcoef base x 0)) ($ratcoef base x 1))))))
-; Those of the polynomial that is zero, each with its exponent. Where a divisor is zero, too, nothing is solved.
+; Those of the polynomial that is zero, each with its exponent. Where a divisor is zero, too, nothing is solved. Beside sqrt(2) maxima
+; finds no factors in a product that is written out.
 (defun factors-with (equation x)
-  (let ((top ($factor ($num ($ratsimp (difference-of equation))))) (divisors (divisors-in equation x)))
-    (loop for factor in (factors-in top)
+  (let* ((difference (difference-of equation)) (divisors (divisors-in equation x)))
+    (loop for factor in (loop for part in (if (radicands-in difference) (factors-in difference) (list difference)) append (factors-of part))
           for (base exponent) = (if (is-call factor 'mexpt) (cdr factor) (list factor 1))
           unless (or (freeof x base) (some (lambda (divisor) (eql 0 (plain ($remainder divisor base x)))) divisors)) collect (list base exponent))))
 (defun divisors-in (e x)
@@ -602,7 +608,7 @@
   (let* ((found (exact-roots polynomial x degree letters))
          (in-units (and letters (notevery 'is-readable found) (roots-in-units polynomial x value)))
          (roots (or in-units (and (or letters (can-become-short found)) (mapcar (lambda (root) (simplest (with-real-radicals (maxima-substitute root x value)))) found)))))
-    (cond ((and roots (or letters (every (lambda (root) (< (size-of root) longest-solution)) roots))) roots)
+    (cond ((and roots (or letters (every (lambda (root) (or (< (size-of root) longest-solution) (is-beyond-doubles root))) roots))) roots)
           (letters (refuse "unsolved"))
           (t (note "decimals") (decimal-roots polynomial x value)))))
 (defun exact-roots (polynomial x &optional (degree ($hipow ($expand polynomial) x)) (letters (remove x (variables-in polynomial))))
@@ -654,7 +660,8 @@
   (let* ((polynomial (with-fractions-for-constants polynomial)) ($fpprec 40) (roots (progn (fpprec1 nil 40) (attempted '$bfallroots polynomial))))
     (unless (and roots (every (lambda (root) (eq (cadr root) x)) (cdr roots))) (setq roots (attempted '$allroots polynomial)))
     (unless (cdr roots) (refuse "unsolved"))
-    (let ((values (mapcar (lambda (root) (clean-number ($float (maxima-substitute (caddr root) x value)))) (cdr roots))))
+    (let ((values (loop for (nil nil root) in (cdr roots) for long = (maxima-substitute root x value)
+                        collect (if (is-beyond-doubles long) (refuse "unsure") (clean-number ($float long))))))
       (fpprec1 nil 16)
       (if (eq value x) values (stable-sort values '< :key (lambda (v) (abs (number-at v))))))))
 (defun clean-number (value)

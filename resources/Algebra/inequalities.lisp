@@ -17,6 +17,7 @@
   (let ((values (loop for solution in (solutions-or-none e x "nosolution" "nosolution-real" "always")
                       append (mapcar 'car (with-turns-between-ends solution (list x) *assumptions*)))))
     (when (some 'period-constants values) (refuse "ends"))
+    (unless (every 'sure-number-at values) (refuse "unsure")) ; as 10^400
     (remove-if-not 'sure-real-at values)))
 ; Where e is 0; nil where that is refused for one of these reasons.
 (defun solutions-or-none (e x &rest reasons)
@@ -59,8 +60,8 @@
 ; Of decimal places themselves, what is next to nothing beside its parts is 0. More digits tell of others, and of 1 - 10^500, which is no
 ; double.
 (defun sign-of (e &aux (value (real-at e)) (size (magnitude-of e)))
-  (cond ((and value (> (abs value) (* 1d-12 size))) (round (signum value)))
-        ((and value (has-variables e) (> size 0)) 0)
+  (cond ((and value (> (abs value) (max 1d-300 (* 1d-12 size)))) (round (signum value)))
+        ((and value (has-variables e) (> size 1d-300)) 0)
         ((or value (null (number-at e))) (sure-sign e))))
 (defun is-one-place (a b)
   (and (is-near (sure-real-at a) (sure-real-at b) 1d-10) (or (holds-double a) (holds-double b) (eql (sure-sign (difference a b)) 0))))
@@ -78,7 +79,7 @@
              (holds-between (a b)
                (let* ((p (if (eq a '$minf) nil (sure-real-at a))) (q (if (eq b '$inf) nil (sure-real-at b)))
                       (answers (loop for part in '(0.113d0 0.37d0 0.5d0 0.71d0 0.93d0)
-                                     collect (holds-at (cond ((and p q (is-near p q 1d-6)) (plus a (times (fraction-of part) (difference b a)))) ; all digits of it
+                                     collect (holds-at (cond ((and p q (is-near p q 1d-6 1)) (plus a (times (fraction-of part) (difference b a)))) ; all digits of it
                                                              ((and p q) (+ p (* part (- q p)))) (p (+ p (step p part))) (q (- q (step q part)))
                                                              (t (* 9 (- part 0.47d0))))))))
                  (when (and (member t answers) (member nil answers)) (refuse "unsure"))

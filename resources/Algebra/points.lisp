@@ -48,14 +48,19 @@
 (defun fraction-in (bigfloat) (* (cadr bigfloat) (expt 2 (- (caddr bigfloat) (caddar bigfloat)))))
 (defun fraction-at (e &optional (digits 100))
   (let ((value (with-many-digits e (points-of e) digits))) (cond ((is-rational value) (fraction-from value)) ((is-call value 'bigfloat) (fraction-in value)))))
-; Other than 1 + 10^-10 I.
+; Other than 1 + 10^-10 I, and than 10^-400 I, of which doubles leave 0.
 (defun sure-real-at (expression &aux (value (sure-number-at expression)))
-  (if (is-special expression) (real-at expression value) (and value (zerop (imagpart value)) (realpart value))))
+  (cond ((is-special expression) (real-at expression value))
+        ((and value (zerop (imagpart value)) (not (and (is-lost expression value) (involves expression '$%i)))) (realpart value))))
 ; Also of e^-1000, which no double holds, and of 1 - sqrt(1 - 10^-17). Where 100 digits are lost, it is 0.
 (defun sure-sign (e &aux (value (real-at e)) (size (magnitude-of e)))
   (let ((long (and (or (null value) (zerop value) (loses-digits e)) (not (is-special e)) (with-many-digits e (points-of e)))))
-    (cond ((is-call long 'bigfloat) (if (and (> size 0) (< (caddr long) (- (log size 2) 260))) 0 (signum (cadr long))))
+    (cond ((is-call long 'bigfloat)
+           (let ((bits (if (< 0 size 1d300) (log size 2) (bits-of-terms e)))) (if (and bits (< (caddr long) (- bits 260))) 0 (signum (cadr long)))))
           (value (if (<= (abs value) (* 1d-12 size)) 0 (round (signum value)))))))
+; How large the largest term of a sum is, also where no double holds it.
+(defun bits-of-terms (e &aux (sizes (mapcar (lambda (term) (size-in-bits (with-many-digits term (points-of term)))) (terms-in e))))
+  (and (notany 'null sizes) (reduce 'max sizes)))
 (defun with-points (e) (sublis (points-of e) e))
 ; What its letters are there, also those for any number.
 (defun points-of (e)
@@ -110,12 +115,18 @@
                (rat (/ (float (cadr e) 1d0) (caddr e)))
                (bigfloat (let ((x ($float e))) (if (floatp x) x (no-value))))
                (t (let ((function (get operator 'calculation)))
-                    (if function
-                        (let ((x (calculate (cadr e))))
-                          (when (and (eq operator '%log) (zerop x)) (no-value))
-                          (when (and (member operator '(%log %asinh %acosh)) (not (is-finite x))) (no-value x)) ; 1/ln(e^1000 + 1) is not 0
-                          (funcall function x))
-                        (calculate-other e)))))))))
+                    (cond ((and (eq operator '%log) (log-of-long (cadr e))))
+                          (function
+                           (let ((x (calculate (cadr e))))
+                             (when (and (eq operator '%log) (zerop x)) (no-value))
+                             (when (and (member operator '(%log %asinh %acosh)) (not (is-finite x))) (no-value x)) ; 1/ln(e^1000 + 1) is not 0
+                             (funcall function x)))
+                          (t (calculate-other e))))))))))
+; No double holds 10^400, but its logarithm.
+(defun log-of-long (e)
+  (when (is-rational e)
+    (let* ((fraction (fraction-from e)) (top (integer-length (numerator fraction))) (bottom (integer-length (denominator fraction))) (bits (- top bottom)))
+      (when (and (> (max top bottom) 990) (> fraction 0)) (+ (* bits (log 2d0)) (log (float (/ fraction (expt 2 bits)) 1d0)))))))
 (defconstant pi-number 3.141592653589793d0)
 (defconstant e-number 2.718281828459045d0)
 

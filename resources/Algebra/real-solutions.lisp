@@ -17,7 +17,7 @@
            (unless (are-all solutions equation x letters) (note "found"))
            (or (remove-if-not 'is-ever-real solutions :key 'car) solutions))
           (letters (refuse "unsolved"))
-          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (and (stays-real measured) (not (has-gap measured x at)))))
+          (t (let ((numbers (remove-if-not (lambda (at) (with-value (x at) (and (stays-real measured) (not (divides-by-nothing measured)))))
                                             (let ((f (difference-of measured))) (union (whole-zeros f x) (real-zeros f x (places-for measured x)) :test 'is-near)))))
                (cond ((and solutions (are-among numbers solutions))
                       (when (and (not *has-decimals*) (some 'holds-double (mapcar 'car solutions))) (note "decimals") (setq *has-decimals* t))
@@ -29,11 +29,6 @@
 (defun whole-zeros (f x)
   (when (parts-where (lambda (e) (and (is-call e 'mexpt) (involves (caddr e) x) (not (eql (lasting-sign (cadr e)) 1)))) f)
     (loop for i from -100d0 to 100 when (is-zero-at f x i) collect i)))
-; Beside pi/2, where cos(x) is 0, sin(2 x)/cos(x) = 2 loses its digits, which sin(2 x) - 2 cos(x) keeps.
-(defun has-gap (equation x at)
-  (or (divides-by-nothing equation)
-      (and (divides-by-nothing equation 1d-3)
-           (with-value (x (sharpened at ($num (or (attempted '$ratsimp (in-sines (difference-of equation))) 0)) x)) (divides-by-nothing equation)))))
 ; As the solution of ln(x) = 1000, and 10^x < 10^-400.
 (defun has-no-number (e)
   (if (has-letters e) (and (consp e) (some 'has-no-number (cdr e))) (not (or (eql e 0) (let ((value (number-at e))) (and value (/= value 0)))))))
@@ -397,8 +392,9 @@
   (flet ((is-known (a) (some (lambda (b) (and (not (eq a b)) (is-turn-of a b) (or (member a (member b values)) (not (is-turn-of b a))))) values)))
     (remove-if #'is-known values)))
 (defun is-turn-of (a b)
-  (loop for i in '(1d0 2d0) for number = (with-value ('$%z1 i) (real-at a)) for turn = (and number (turn-at number b))
-        always (and turn (is-near turn (fround turn) 1d-7 1))))
+  (loop for i in '(1 2) for number = (with-value ('$%z1 (float i 1d0)) (real-at a)) for turn = (and number (turn-at number b))
+        always (and turn (is-near turn (fround turn) 1d-7 1)
+                    (have-same-numbers (list (maxima-substitute i '$%z1 a)) (list (maxima-substitute (round turn) (counted-turn b) b))))))
 ; Two solutions that take turns are one with half the period, as pi/2 + 2 pi c and -pi/2 + 2 pi c are.
 (defun with-turns-joined (values)
   (loop for (a . others) on values for b = (and (equal (period-constants a) '($%z1)) (find-if (lambda (b) (take-turns a b)) others))
@@ -431,7 +427,7 @@
 ; may only touch the axis, or two zeros stand beside each other.
 (defun real-zeros (f x places)
   (let* ((turns (turns-of f x places))
-         (touching (append (remove-if-not (lambda (at) (touches-zero f x at)) turns)
+         (touching (append (loop for at in turns for zero = (and (touches-zero f x at) (sure-zero f x at)) when zero collect zero)
                            (remove-if-not (lambda (at) (touches-zero f x at)) (ends-of f x places))))
          (crossing (sign-changes f x (merge 'list (copy-list places) (copy-list turns) '<))))
     (remove-duplicates (sort (append touching crossing) '<) :test (lambda (a b) (is-near a b 1d-9)))))
@@ -513,7 +509,15 @@
 (defun zero-between (f x a fa b)
   (let ((change (change-between f x a fa b)))
     (when (is-close-to-zero f x change)
-      (let ((zero (sharpened change f x))) (and (stands-alone f x zero) zero)))))
+      (let ((zero (sharpened change f x))) (and (stands-alone f x zero) (sure-zero f x zero))))))
+; Where doubles have lost the digits, as of (1 - cos(x))/x^2 right beside 0, more of them find it, or that there is none.
+(defun sure-zero (f x zero)
+  (flet ((has-digits-beside (side)
+           (let ((at (* zero (+ 1 (* side 1d-9))))) (> (abs (or (value-where f x at) 0)) (* 1d-13 (with-value (x at) (magnitude-of f)))))))
+    (cond ((zerop zero) (and (member (with-value (x zero) (sure-sign f)) '(0 nil)) zero)) ; cos(x) = 1 - 10^-20 isn't solved by 0
+          ((and (has-digits-beside -1) (has-digits-beside 1)) zero)
+          (t (car (closer-zero (list f) (list x) (list zero) (list (abs zero))))))))
+
 ; Halves come close to 0, never there: x cos(x) - x^2 is nothing at 0 alone.
 (defun change-between (f x a fa b)
   (dotimes (i 60 (/ (+ a b) 2))

@@ -120,10 +120,12 @@
         (mapcar (lambda (value) (if (and (holds-double value) (not (has-letters value))) (clean-number ($float value)) value)) values))))
 (defun verified-decimals (equations unknowns solutions)
   (remove-duplicates (verified equations unknowns (mapcar (lambda (values) (in-all-digits equations unknowns values)) solutions)) :test 'have-same-numbers))
+; ln(2 + 10^-8) and ln(2 - 10^-8) are two.
 (defun have-same-numbers (a b)
-  (let ((first (mapcar 'sure-number-at a)) (second (mapcar 'sure-number-at b)))
-    (and (notany 'null first) (notany 'null second)
-         (let ((size (* 1d-9 (reduce 'max (mapcar 'abs first))))) (every (lambda (x y) (is-near x y 1d-7 size)) first second)))))
+  (let* ((first (mapcar 'sure-number-at a)) (second (mapcar 'sure-number-at b)) (size (if (member nil first) 0 (reduce 'max (mapcar 'abs first))))
+         (all (append a b)))
+    (and (notany 'null first) (notany 'null second) (every (lambda (x y) (is-near x y 1d-7 (* 1d-9 size))) first second)
+         (or (zerop size) (some 'holds-double all) (every (lambda (p q) (in-many-digits p q (points-of (make-list-of all)) (* 1d-60 size))) a b)))))
 
 ; Turns are whole numbers, and all other constants are any.
 (defun with-constants-numbered (solutions)
@@ -272,24 +274,29 @@
               (when (or (eq at before) (is-within 1d-14)) (return)))))
         (and has-arrived (setq at (closer-zero functions unknowns at units))
              (find-if (lambda (at) (at-values unknowns at (lambda () (every (lambda (f) (and (stays-real f) (<= (abs (or (real-at f) (throw 'lost nil))) (* 1d-8 (magnitude-of f))))) functions))))
-                      (list (mapcar (lambda (a unit) (if (< (abs a) (* 1d-14 unit)) 0d0 a)) at units) at))))))) ; next to 0, x = k y compares lost digits
+                      (list (mapcar (lambda (a unit) (if (< (abs a) (* 1d-12 unit)) 0d0 a)) at units) at))))))) ; next to 0, x = k y compares lost digits
 
 ; Far out tanh(x) - 1 has lost its digits, and more of them lead on and on. So has sin(2 x)/cos(x) - 2 beside pi/2, where it has no
-; value. Where curves touch, each step goes half of the way until half of the digits are lost, and a double one all of it.
+; value. Where curves touch, each step goes half of the way until half of the digits are lost, and a double one all of it. Others go on
+; by parts: those of (1 - cos(x))/x^2 = 1/2 - x^2 lead to 0, where it has no value, either.
 (defun closer-zero (functions unknowns at units &aux (functions (mapcar (lambda (f) (formula-at f unknowns at)) functions))
                                                     (derivatives (mapcar (lambda (f) (mapcar (lambda (u) ($diff f u)) unknowns)) functions)))
-  (labels ((step-from (at &optional (right 'fraction-at))
+  (labels ((step-from (at)
              (at-values unknowns at
                (lambda ()
-                 (let ((values (mapcar right functions)) (slopes (mapcar (lambda (row) (mapcar 'fraction-at row)) derivatives)))
-                   (if (some (lambda (row) (member nil row)) (cons values slopes)) 'unknown (solve-numbers slopes values))))))
+                 (let ((values (mapcar 'fraction-at functions)) (slopes (mapcar (lambda (row) (mapcar 'fraction-at row)) derivatives)))
+                   (cond ((some (lambda (row) (member nil row)) (cons values slopes)) 'unknown)
+                         ((every 'zerop values) values)
+                         (t (solve-numbers slopes values)))))))
+           (moved (at step times) (mapcar (lambda (a s) (float (- (rational a) (* times s)) 1d0)) at step))
            (is-within (distance step) (and (consp step) (every (lambda (s a unit) (<= (abs s) (* distance (max unit (abs a))))) step at units)))
-           (has-gap () (at-values unknowns at (lambda () (some (lambda (f) (divides-by-nothing f 1d-2)) functions)))))
-    (let ((step (step-from at)))
-      (cond ((eq step 'unknown) at)
-            ((not (and (is-within 1d-4 step) (or (not (has-gap)) (is-within 1d-10 (step-from at (lambda (f) (* 1d-15 (magnitude-of f)))))))) nil)
-            ((is-within 1d-13 step) at)
-            (t (let ((there (mapcar (lambda (a s) (float (- (rational a) (* 2 s)) 1d0)) at step))) (if (is-within 1d-13 (step-from there)) there at)))))))
+           (arrived (at step)
+             (if (is-within 1d-13 step) at
+                 (let ((there (moved at step 2)))
+                   (if (is-within 1d-13 (step-from there)) there
+                       (loop repeat 99 while (consp step) do (setq at (moved at step 1) step (step-from at)) when (is-within 1d-13 step) return at)))))
+           (is-gap (at) (at-values unknowns at (lambda () (some (lambda (f) (divides-by-nothing f 1d-12)) functions)))))
+    (let* ((step (step-from at)) (there (if (eq step 'unknown) at (and (is-within 1d-4 step) (arrived at step))))) (and there (not (is-gap there)) there))))
 
 ; Where x is larger than y, max(x, y) is x.
 (defun formula-at (f unknowns at) (at-values unknowns at (lambda () (loop for u in unknowns do (setq f (branch-at f u (get u 'point))) finally (return f)))))
