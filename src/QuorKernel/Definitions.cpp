@@ -213,10 +213,11 @@ ExprObject const* nameInUse(ExprObject const* target)
     return nullptr;
 }
 
-// Who has made c(t) = … and gives c a value has lost the function, and c(5) is a product.
-void remarkOnLostFunction(ExprObject const* name, ExprObject const* value)
+// Who has made c(t) = … and gives c a value has lost the function, and c(5) is a product. After f = sin it is
+// another one.
+void remarkOnLostFunction(ExprObject const* name, SymbolValues::Value const& value)
 {
-    if (Kernel::running().values.get(name).parameters > 0 && !value->isCallOf(Symbol::Function))
+    if (Kernel::running().values.get(name).parameters > 0 && !value.isFunction())
         Kernel::running().report(
             "Set", "lost", Told("{1} is no function any more: {1}(2) is 2 {1} now.", {NameAsTyped(name)}));
 }
@@ -251,9 +252,9 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         // The first thing that the front end tells a new kernel.
         const bool isGreeting = std::strcmp(target->text(), "$InterfaceEnvironment") == 0 &&
                                 !Kernel::running().values.get(target).expression;
-        remarkOnLostFunction(target, value);
-        Kernel::running().values.set(target,
-                                     {.expression = value, .isDelayed = isDelayed, .written = written});
+        const SymbolValues::Value given{.expression = value, .isDelayed = isDelayed, .written = written};
+        remarkOnLostFunction(target, given);
+        Kernel::running().values.set(target, given);
         if (isGreeting)
             Kernel::running().openParallelLinks();
         return true;
@@ -499,12 +500,25 @@ bool isValue(ExprRef const& value)
     return !value->isCallOf(Symbol::Set);
 }
 
+// In f = sin and {f, g} = {sin, cos} these are no letters.
+ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
+{
+    if (target->isList() && value->isListOf(target->length())) {
+        std::vector<ExprRef> values = ArgumentsOf(value);
+        for (std::size_t i = 0; i < values.size(); ++i)
+            values[i] = withFunctionsGiven(target->part(int(i) + 1), values[i].get());
+        return MakeListExpr(std::span(values));
+    }
+    const ExprRef function = value->isSymbol() ? FunctionGiven(value) : nullptr;
+    return function ? function : ExprRef(value);
+}
+
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
-    const ExprRef function = call->part(2)->isSymbol() ? FunctionGiven(call->part(2)) : nullptr;
-    ExprRef value = function ? function : ExprRef(call->part(2)); // f = sin
+    const ExprRef given = withFunctionsGiven(target, call->part(2));
+    ExprRef value = given;
     std::shared_ptr<WrittenForm const> written;
     try {
         const Temporarily nothingYet(kernel.values.wasShortened, false);
@@ -513,7 +527,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         if (ExprRef told = toldOf(target, value))
             value = std::move(told);
-        else if (!function && !nameInUse(target))
+        else if (given == call->part(2) && !nameInUse(target))
             written = writtenForm(target, call, formula, value);
     } catch (NoValueSignal) {
         remarkOnKnownFunction(target, value.get());
