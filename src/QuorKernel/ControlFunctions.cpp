@@ -77,7 +77,9 @@ ExprRef entryOrName(ExprObject const* call, EvaluationData& data)
         return nullptr;
     if (call->length() == 3 && ContainsAnyLetter(list.get(), values.parameters))
         throw NoValueSignal();
-    const ExprRef value = valueOf(call->part(2), data);
+    // A list of this name elsewhere is another one.
+    const ExprRef variable = VariableNamed(name.get()), own = valueOf(variable.get(), data);
+    ExprRef const& value = own == variable ? name : own;
     if (call->length() == 3 && value == name) {
         Kernel::running().report("Algebra", "list", Told("This needs a list of values: {1, 2, 6}."));
         throw NoValueSignal();
