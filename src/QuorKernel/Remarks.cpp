@@ -117,10 +117,25 @@ Remark remarkOnSpelling(std::string const& name)
     return {"brackets", Told("What a function is given stands in brackets: {1}.", {callOf(name)})};
 }
 
-// One that is calculated with: sin² x, or 2 x after x(t) = t^2.
+bool isOperandIn(ExprRef const& name, ExprRef const& formula)
+{
+    return formula == name || (formula->isCall() &&
+                               std::ranges::any_of(ArgumentsOf(formula.get()), [&name](ExprRef const& part) {
+                                   return isOperandIn(name, part);
+                               }));
+}
+
+// One that is calculated with: sin² x, or 2 x after x(t) = t^2. What the input doesn't hold was a letter in
+// another formula, also where brackets stand behind it.
 Remark remarkOnFunction(ExprObject const* function)
 {
     const std::string name = NameOfFunction(function);
+    const ExprRef input = Kernel::running().inputAnswered();
+    if (input && !name.empty() && !isOperandIn(MakeSymbolExpr(name), input))
+        return {"former",
+                Told("A formula in this is older than the function {1}. Evaluate its cell again, or "
+                     "Clear[{1}].",
+                     {name})};
     Remark remark = remarkOnSpelling(name.empty() ? "f" : name);
     if (!name.empty())
         remark.text += ' ' + Told("Clear[{1}] makes a letter of {1} again.", {name});
@@ -802,13 +817,14 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     const std::string text = NameAsTyped(name);
     const auto call = Kernel::running().writtenCalls.find(text);
     const bool isWrittenCall = call != Kernel::running().writtenCalls.end() && !IsAmong(name, letters);
-    const ExprRef value = Kernel::running().values.get(VariableNamed(name).get()).expression;
+    const SymbolValues::Value stored = Kernel::running().values.get(VariableNamed(name).get());
+    ExprRef const& value = stored.expression;
     const bool isFactor = IsNamedValue(text) && !IsConstant(text); // the pi of pi (1.5)
     if (!value)
         return isWrittenCall && call->second && !isFactor && Kernel::running().keepsExact
                    ? std::optional(Remark{"unknown", TextOnUnknownFunction(text)})
                    : remarkOnPair(name->isSymbol() ? name : name->part(1), letters);
-    if (isWrittenCall && value->isCallOf(Symbol::Function))
+    if (isWrittenCall && stored.isFunction())
         return remarkOnSpelling("f");
     const bool isRow = value->isList() && value->length() > 0 && !value->part(1)->isList();
     if (isWrittenCall && call->second && isRow) // v(2)
