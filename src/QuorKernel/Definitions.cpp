@@ -28,31 +28,48 @@
 
 namespace {
 
-// The expression with another part at that place of a part of a part…; null where nothing stands.
-ExprRef withPart(ExprRef const& expression, std::span<int const> places, ExprRef const& value)
+// The expression with another part at that place of a part of a part…; null where nothing stands. Of a table
+// [[All, 2]] is the second column, each field of which takes its own where there is a list of so many.
+ExprRef withPart(ExprRef const& expression, std::span<ExprRef const> places, ExprRef const& value)
 {
     if (places.empty())
         return value;
-    const int length = expression->length(), place = places[0] < 0 ? length + 1 + places[0] : places[0];
-    if (expression->isAtom() || place < 1 || place > length)
+    if (expression->isAtom())
         return nullptr;
-    ExprRef part = withPart(expression->part(place), places.subspan(1), value);
-    return part ? ExprReplacePart(expression, place, std::move(part)) : nullptr;
+    ExprRef const& place = places.front();
+    const int length = expression->length();
+    if (place == Symbol::All) {
+        ExprRef changed = expression;
+        std::vector<ExprRef> inner(places.begin(), places.end());
+        for (int i = 1; changed && i <= length; ++i) {
+            inner.front() = MakeIntegerExpr(i);
+            changed = withPart(changed, inner, value->isListOf(length) ? ExprRef(value->part(i)) : value);
+        }
+        return changed;
+    }
+    const int given = place->isMachineInteger() ? place->integerValue() : 0,
+              index = given < 0 ? length + 1 + given : given;
+    if (index < 1 || index > length)
+        return nullptr;
+    ExprRef part = withPart(expression->part(index), places.subspan(1), value);
+    return part ? ExprReplacePart(expression, index, std::move(part)) : nullptr;
 }
 
-// t[[i, j…]] = value
+// t[[i, j…]] = value, also as t[[i]][[j]] = value.
 bool assignPart(ExprObject const* target, ExprObject const* value)
 {
-    SymbolValues& values = Kernel::running().values;
-    const ExprRef name = VariableNamed(target->part(1));
-    const SymbolValues::Value present = values.get(name.get());
-    std::vector<int> places;
-    for (int i = 2; i <= target->length(); ++i) {
-        const ExprRef place = Evaluate(target->part(i));
-        if (!place->isMachineInteger())
-            return false;
-        places.push_back(place->integerValue());
+    std::vector<ExprRef> places;
+    for (; target->isCallOf(Symbol::Part); target = target->part(1)) {
+        std::vector<ExprRef> inner;
+        for (int i = 2; i <= target->length(); ++i)
+            inner.push_back(Evaluate(target->part(i)));
+        places.insert(places.begin(), inner.begin(), inner.end());
     }
+    if (!IsName(target))
+        return false;
+    SymbolValues& values = Kernel::running().values;
+    const ExprRef name = VariableNamed(target);
+    const SymbolValues::Value present = values.get(name.get());
     ExprRef changed =
         present.expression && !present.isDelayed ? withPart(present.expression, places, value) : nullptr;
     if (!changed)
@@ -263,7 +280,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         remarkOnEntry(target, variable.get());
         return assign(variable.get(), value, isDelayed, written);
     }
-    if (target->isCallOf(Symbol::Part) && target->length() > 1 && IsName(target->part(1)) && !isDelayed)
+    if (target->isCallOf(Symbol::Part) && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
         std::shared_ptr<WrittenForm> form;
@@ -718,7 +735,8 @@ ExprRef setDelayed(ExprObject const* call, EvaluationData& data)
     if (const std::optional<NamedEntries> named = entriesNamedBy(call))
         return setDelayed(named->definition.get(), data);
     const ExprRef target = withPatterns(call->part(1));
-    if (wouldHoldItself(target.get(), call->part(2))) // w := w - 0.1 has a value now or never
+    // w := w - 0.1 has a value now or never, and so has an entry of a list.
+    if (wouldHoldItself(target.get(), call->part(2)) || target->isCallOf(Symbol::Part))
         return giveValue(target.get(), call);
     return assign(target.get(), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(target.get());
 }
