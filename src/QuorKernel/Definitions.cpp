@@ -171,24 +171,50 @@ ExprRef withPlacesGiven(std::vector<ExprRef> const& parameters, std::vector<Expr
                         [&](ExprObject const* part) { return withPlacesGiven(parameters, slots, part); });
 }
 
-// In T(f, x) = diff(f, x) x is given as a letter, since nothing else holds it, and so is what is solved for.
-bool isGivenAsLetter(ExprRef const& parameter, ExprObject const* body)
+// Whether it stands for a value there, and not only as the letter of a sum.
+bool isValueIn(ExprRef const& parameter, ExprObject const* body)
+{
+    if (IsName(body) || !body->isCall())
+        return ContainsLetter(body, parameter.get());
+    std::vector<ExprRef> parts = ArgumentsOf(body);
+    for (int i = body->length(); i > 1; --i)
+        if (IsRange(body, i) && VariableNamed(body->part(i, 1)) == VariableNamed(parameter.get())) {
+            parts[0] = Symbol::Null; // which holds the letter of the range
+            parts[std::size_t(i) - 1] = ExprReplacePart(body->part(i), 1, Symbol::Null);
+        }
+    return std::ranges::any_of(
+        parts, [&parameter](ExprRef const& part) { return isValueIn(parameter, part.get()); });
+}
+
+// Whether a call in it is about the parameter, other than that of a place: in x + sum(k x, k, 1, x), k is.
+bool isLetterOfCalls(ExprRef const& parameter, ExprObject const* body, bool isValue)
 {
     if (!body->isCall())
         return false;
     std::vector<ExprRef> letters = LettersOfCall(body);
     for (int i = 2; i <= body->length(); ++i)
-        if (IsRange(body, i))
-            letters.emplace_back(body->part(i, 1));
+        if (IsRange(body, i)) {
+            const ExprRef letter(body->part(i, 1));
+            std::erase(letters, VariableNamed(letter.get()));
+            if (!isValue)
+                letters.push_back(letter);
+        }
     const bool replaces = body->isCallOf("ReplaceAll", 2);
     if (replaces)
         std::ranges::move(LettersReplacedBy(body->part(2)), std::back_inserter(letters));
     const bool isPlace = (GivesFormulaOfLetter(body) || body->hasHead("Table") || replaces) &&
                          ContainsLetter(body->part(1), parameter.get());
     return (IsAmong(VariableNamed(parameter.get()), letters) && !isPlace) ||
-           std::ranges::any_of(ArgumentsOf(body), [&parameter](ExprRef const& part) {
-               return isGivenAsLetter(parameter, part.get());
+           std::ranges::any_of(ArgumentsOf(body), [&](ExprRef const& part) {
+               return isLetterOfCalls(parameter, part.get(), isValue);
            });
+}
+
+// In T(f, x) = diff(f, x) x is given as a letter, since nothing else holds it, and so is what is solved for.
+// Where it is a value as well, a sum or an integral counts by a letter of its own.
+bool isGivenAsLetter(ExprRef const& parameter, ExprObject const* body)
+{
+    return isLetterOfCalls(parameter, body, isValueIn(parameter, body));
 }
 
 // Of f[x_, y_], with what the body says of x and y said of the arguments.
