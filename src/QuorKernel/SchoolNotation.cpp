@@ -405,8 +405,9 @@ bool isNeedless(std::string_view source)
 bool isGivenItself(std::string_view name, std::string_view inside)
 {
     for (std::size_t at = inside.find(name); at != inside.npos; at = inside.find(name, at + 1)) {
-        const std::string_view rest = WithoutBlanksBefore(inside.substr(at + name.size()));
-        if (isNameAt(inside, at, name) && !rest.starts_with('(') && !rest.starts_with('['))
+        const std::size_t behind = inside.find_first_not_of(" '", at + name.size()); // f(f'(2)) calls it
+        const bool isCalled = behind != inside.npos && (inside[behind] == '(' || inside[behind] == '[');
+        if (isNameAt(inside, at, name) && !isCalled)
             return true;
     }
     return false;
