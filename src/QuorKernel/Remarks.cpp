@@ -870,7 +870,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
 
 // Where i is the only letter, as in 3 + 4i and e^(i π), the imaginary unit would make a number of it.
 // Programs have letters of their own.
-static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input)
+static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input, ExprRef const& value)
 {
     const bool defines = input->isCallOf(Symbol::Set, 2) || input->isCallOf(Symbol::SetDelayed, 2);
     ExprObject const* const written = defines ? input->part(2) : input;
@@ -878,7 +878,7 @@ static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input)
     const std::string_view name = letter && letter->isSymbol() ? letter->text() : "";
     const bool isProgram = written->contains(BuiltinSymbol(Symbol::Set)) ||
                            written->contains(BuiltinSymbol(Symbol::CompoundExpression));
-    if ((name != "i" && name != "j") || isProgram)
+    if ((name != "i" && name != "j") || isProgram || value == Symbol::Null) // of Clear[i]
         return std::nullopt;
     std::vector<ExprRef> others = ParametersDefinedBy(input);
     std::ranges::move(LettersWithin(written), std::back_inserter(others));
@@ -906,5 +906,5 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
     if (std::optional<Remark> remark = remarkOnMissingLetter(input))
         return remark;
     const std::optional<Remark> remark = remarkOnInput(input, {});
-    return remark ? remark : remarkOnComplexNumber(input);
+    return remark ? remark : remarkOnComplexNumber(input, value);
 }
