@@ -592,8 +592,10 @@ bool IsAlgebraName(std::string_view name)
 
 bool TakesValues(std::string_view name)
 {
+    constexpr std::string_view ofConditions[] = {"And", "Not", "Or"};
     AlgebraFunction const* const function = functionNamed(name);
-    return function && function->unknowns == Unknowns::None;
+    return function && function->unknowns == Unknowns::None &&
+           std::ranges::find(ofConditions, name) == std::end(ofConditions);
 }
 
 bool GivesFormulaOfLetter(ExprObject const* call)

@@ -514,7 +514,7 @@ ExprRef combine(ExprObject const* call, EvaluationData& data)
 {
     std::vector<ExprRef> open;
     for (int i = 1; i <= call->length(); ++i) {
-        ExprRef value = valueOf(call->part(i), data);
+        ExprRef value = valueOf(AsCondition(call->part(i)).get(), data);
         if (value == decisive)
             return value;
         if (value != Symbol::True && value != Symbol::False)
@@ -525,10 +525,13 @@ ExprRef combine(ExprObject const* call, EvaluationData& data)
     return open.size() == 1 ? open[0] : MakeFunctionExpr(call->head(), std::span(open));
 }
 
-ExprRef negate(ExprObject const* call, EvaluationData&)
+ExprRef negate(ExprObject const* call, EvaluationData& data)
 {
-    const ExprRef value = call->length() == 1 ? call->part(1) : nullptr;
-    return value == Symbol::True || value == Symbol::False ? truth(value == Symbol::False) : nullptr;
+    if (call->length() != 1)
+        return nullptr;
+    const ExprRef value = valueOf(AsCondition(call->part(1)).get(), data);
+    return value == Symbol::True || value == Symbol::False ? truth(value == Symbol::False)
+                                                           : MakeFunctionExpr(call->head(), value);
 }
 
 ExprRef output(ExprObject const* call, EvaluationData&)
@@ -564,7 +567,7 @@ constexpr FunctionRow rows[] = {
     {"TimeConstrained", constrainTime, true},
     {"And", combine<Symbol::False>, true},
     {"Or", combine<Symbol::True>, true},
-    {"Not", negate},
+    {"Not", negate, true},
     {"Out", output},
     {"Algebra`Answer", answer, true},
 };
