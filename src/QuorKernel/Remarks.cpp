@@ -554,6 +554,8 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
         return remark;
     if (IsCalculation(formula))
         return remarkOnOperands(formula);
+    if (formula->isCallOf(Symbol::Part)) // {1, 2}[[3]] + 1
+        return remarkOnCall(formula);
     const bool isMisspelt = !IsFormula(formula) && !isKnownHead(formula->head()); // y[x] is a function of x
     return isMisspelt ? remarkOnUnknown(formula) : remarkOnOtherSpelling(formula->head());
 }
