@@ -126,19 +126,22 @@ bool isOperandIn(ExprRef const& name, ExprRef const& formula)
 }
 
 // One that is calculated with: sin² x, or 2 x after x(t) = t^2. What the input doesn't hold was a letter in
-// another formula, also where brackets stand behind it.
+// another formula, also where brackets stand behind it. In that of p(k) = p (1 - p)^k it can't be one.
 Remark remarkOnFunction(ExprObject const* function)
 {
     const std::string name = NameOfFunction(function);
-    const ExprRef input = Kernel::running().inputAnswered();
-    if (input && !name.empty() && !isOperandIn(MakeSymbolExpr(name), input))
+    if (name.empty())
+        return remarkOnSpelling("f");
+    const ExprRef letter = MakeSymbolExpr(name), input = Kernel::running().inputAnswered();
+    if (isOperandIn(letter, function))
+        return {"used", TextOnNameInUse(name)};
+    if (input && !isOperandIn(letter, input))
         return {"former",
                 Told("A formula in this is older than the function {1}. Evaluate its cell again, or "
                      "Clear[{1}].",
                      {name})};
-    Remark remark = remarkOnSpelling(name.empty() ? "f" : name);
-    if (!name.empty())
-        remark.text += ' ' + Told("Clear[{1}] makes a letter of {1} again.", {name});
+    Remark remark = remarkOnSpelling(name);
+    remark.text += ' ' + Told("Clear[{1}] makes a letter of {1} again.", {name});
     return remark;
 }
 
@@ -827,7 +830,7 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
                    ? std::optional(Remark{"unknown", TextOnUnknownFunction(text)})
                    : remarkOnPair(name->isSymbol() ? name : name->part(1), letters);
     if (isWrittenCall && stored.isFunction())
-        return remarkOnSpelling("f");
+        return remarkOnFunction(value.get());
     const bool isRow = value->isList() && value->length() > 0 && !value->part(1)->isList();
     if (isWrittenCall && call->second && isRow) // v(2)
         return Remark{"part", Told("The parts of a list are taken with double brackets: x[[1]].")};
