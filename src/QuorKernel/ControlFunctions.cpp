@@ -170,6 +170,15 @@ ExprRef caseOfEachEntry(ExprRef const& condition, ExprObject const* choice, Eval
     const ExprRef compared = WithExactValues(condition.get());
     ExprObject const* const list = listComparedIn(compared.get());
     const int count = list ? list->length() : 0;
+    const std::vector<ExprRef> parts = ArgumentsOf(choice);
+    const auto isStep = [](ExprRef const& part) {
+        return part->isCallOf(Symbol::Set) || part->isCallOf(Symbol::CompoundExpression);
+    };
+    if (count > 0 && std::any_of(parts.begin() + 1, parts.end(), isStep)) { // which is taken once
+        Kernel::running().report("General", "value",
+                                 Told("{1} can't be calculated.", {FormulaAsTyped(compared.get())}));
+        throw NoValueSignal();
+    }
     std::array<ExprRef, 2> values;
     std::vector<ExprRef> cases;
     for (int i = 1; i <= count; ++i) {
