@@ -809,6 +809,9 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
 {
     if (!HasArguments(function))
         return nullptr;
+    if (function->isCallOf(Symbol::Set, 2) &&
+        ContainsAnyLetter(function->part(1), LettersIn(MakeListExpr(arguments).get())))
+        return function->part(1); // a step gives it a value
     for (ExprRef const& letter : LettersOfCall(function)) {
         const auto holdsLetter = [&letter](ExprRef const& given) {
             return ContainsLetter(given.get(), letter.get());
