@@ -955,6 +955,8 @@
 
 ; Serving.
 
+; Of decimals, too, these have no point.
+(defvar *counts* '(|Ceiling| |Exponent| |Floor| |MatrixRank| |Quotient| |Round|))
 ; Maxima compares each letter of a polynomial with all that it had before: varlist and genvar.
 (defun answer (tree assumptions)
   (let ((*assumptions* nil) (*answered* nil) (*has-decimals* nil) (*notes* nil) (*digits* nil) (*is-generic* nil) (*rises* nil) (*antiderivatives* nil)
@@ -967,7 +969,9 @@
                 (number-letters tree)
                 (let ((value (evaluate tree)))
                   (when (integerp *has-decimals*) (setq *digits* *has-decimals*))
-                  (setq value (if *has-decimals* (to-decimals (settled value)) (tidy-numbers value)))
+                  (setq value (cond ((and (consp tree) (member (car tree) *counts*) (every 'integerp (if (is-list value) (cdr value) (list value)))) value)
+                                    (*has-decimals* (to-decimals (settled value)))
+                                    (t (tidy-numbers value))))
                   (note-constants value)
                   (return-from answer (list* '|Value| (with-gaps (from-maxima value)) (mapcar (lambda (note) (cons '|Message| note)) (reverse *notes*))))))))
         (list* '|Message| reason)))))

@@ -593,8 +593,10 @@ bool IsAlgebraName(std::string_view name)
 
 bool TakesValues(std::string_view name)
 {
+    constexpr std::string_view ofConditions[] = {"And", "Not", "Or"};
     AlgebraFunction const* const function = functionNamed(name);
-    return function && function->unknowns == Unknowns::None;
+    return function && function->unknowns == Unknowns::None &&
+           std::ranges::find(ofConditions, name) == std::end(ofConditions);
 }
 
 bool GivesFormulaOfLetter(ExprObject const* call)
@@ -808,6 +810,9 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
 {
     if (!HasArguments(function))
         return nullptr;
+    if (function->isCallOf(Symbol::Set, 2) &&
+        ContainsAnyLetter(function->part(1), LettersIn(MakeListExpr(arguments).get())))
+        return function->part(1); // a step gives it a value
     for (ExprRef const& letter : LettersOfCall(function)) {
         const auto holdsLetter = [&letter](ExprRef const& given) {
             return ContainsLetter(given.get(), letter.get());

@@ -77,7 +77,9 @@ ExprRef entryOrName(ExprObject const* call, EvaluationData& data)
         return nullptr;
     if (call->length() == 3 && ContainsAnyLetter(list.get(), values.parameters))
         throw NoValueSignal();
-    const ExprRef value = valueOf(call->part(2), data);
+    // A list of this name elsewhere is another one.
+    const ExprRef variable = VariableNamed(name.get()), own = valueOf(variable.get(), data);
+    ExprRef const& value = own == variable ? name : own;
     if (call->length() == 3 && value == name) {
         Kernel::running().report("Algebra", "list", Told("This needs a list of values: {1, 2, 6}."));
         throw NoValueSignal();
@@ -168,6 +170,15 @@ ExprRef caseOfEachEntry(ExprRef const& condition, ExprObject const* choice, Eval
     const ExprRef compared = WithExactValues(condition.get());
     ExprObject const* const list = listComparedIn(compared.get());
     const int count = list ? list->length() : 0;
+    const std::vector<ExprRef> parts = ArgumentsOf(choice);
+    const auto isStep = [](ExprRef const& part) {
+        return part->isCallOf(Symbol::Set) || part->isCallOf(Symbol::CompoundExpression);
+    };
+    if (count > 0 && std::any_of(parts.begin() + 1, parts.end(), isStep)) { // which is taken once
+        Kernel::running().report("General", "value",
+                                 Told("{1} can't be calculated.", {FormulaAsTyped(compared.get())}));
+        throw NoValueSignal();
+    }
     std::array<ExprRef, 2> values;
     std::vector<ExprRef> cases;
     for (int i = 1; i <= count; ++i) {
@@ -512,7 +523,7 @@ ExprRef combine(ExprObject const* call, EvaluationData& data)
 {
     std::vector<ExprRef> open;
     for (int i = 1; i <= call->length(); ++i) {
-        ExprRef value = valueOf(call->part(i), data);
+        ExprRef value = valueOf(AsCondition(call->part(i)).get(), data);
         if (value == decisive)
             return value;
         if (value != Symbol::True && value != Symbol::False)
@@ -523,10 +534,13 @@ ExprRef combine(ExprObject const* call, EvaluationData& data)
     return open.size() == 1 ? open[0] : MakeFunctionExpr(call->head(), std::span(open));
 }
 
-ExprRef negate(ExprObject const* call, EvaluationData&)
+ExprRef negate(ExprObject const* call, EvaluationData& data)
 {
-    const ExprRef value = call->length() == 1 ? call->part(1) : nullptr;
-    return value == Symbol::True || value == Symbol::False ? truth(value == Symbol::False) : nullptr;
+    if (call->length() != 1)
+        return nullptr;
+    const ExprRef value = valueOf(AsCondition(call->part(1)).get(), data);
+    return value == Symbol::True || value == Symbol::False ? truth(value == Symbol::False)
+                                                           : MakeFunctionExpr(call->head(), value);
 }
 
 ExprRef output(ExprObject const* call, EvaluationData&)
@@ -562,7 +576,7 @@ constexpr FunctionRow rows[] = {
     {"TimeConstrained", constrainTime, true},
     {"And", combine<Symbol::False>, true},
     {"Or", combine<Symbol::True>, true},
-    {"Not", negate},
+    {"Not", negate, true},
     {"Out", output},
     {"Algebra`Answer", answer, true},
 };

@@ -28,31 +28,48 @@
 
 namespace {
 
-// The expression with another part at that place of a part of a part…; null where nothing stands.
-ExprRef withPart(ExprRef const& expression, std::span<int const> places, ExprRef const& value)
+// The expression with another part at that place of a part of a part…; null where nothing stands. Of a table
+// [[All, 2]] is the second column, each field of which takes its own where there is a list of so many.
+ExprRef withPart(ExprRef const& expression, std::span<ExprRef const> places, ExprRef const& value)
 {
     if (places.empty())
         return value;
-    const int length = expression->length(), place = places[0] < 0 ? length + 1 + places[0] : places[0];
-    if (expression->isAtom() || place < 1 || place > length)
+    if (expression->isAtom())
         return nullptr;
-    ExprRef part = withPart(expression->part(place), places.subspan(1), value);
-    return part ? ExprReplacePart(expression, place, std::move(part)) : nullptr;
+    ExprRef const& place = places.front();
+    const int length = expression->length();
+    if (place == Symbol::All) {
+        ExprRef changed = expression;
+        std::vector<ExprRef> inner(places.begin(), places.end());
+        for (int i = 1; changed && i <= length; ++i) {
+            inner.front() = MakeIntegerExpr(i);
+            changed = withPart(changed, inner, value->isListOf(length) ? ExprRef(value->part(i)) : value);
+        }
+        return changed;
+    }
+    const int given = place->isMachineInteger() ? place->integerValue() : 0,
+              index = given < 0 ? length + 1 + given : given;
+    if (index < 1 || index > length)
+        return nullptr;
+    ExprRef part = withPart(expression->part(index), places.subspan(1), value);
+    return part ? ExprReplacePart(expression, index, std::move(part)) : nullptr;
 }
 
-// t[[i, j…]] = value
+// t[[i, j…]] = value, also as t[[i]][[j]] = value.
 bool assignPart(ExprObject const* target, ExprObject const* value)
 {
-    SymbolValues& values = Kernel::running().values;
-    const ExprRef name = VariableNamed(target->part(1));
-    const SymbolValues::Value present = values.get(name.get());
-    std::vector<int> places;
-    for (int i = 2; i <= target->length(); ++i) {
-        const ExprRef place = Evaluate(target->part(i));
-        if (!place->isMachineInteger())
-            return false;
-        places.push_back(place->integerValue());
+    std::vector<ExprRef> places;
+    for (; target->isCallOf(Symbol::Part); target = target->part(1)) {
+        std::vector<ExprRef> inner;
+        for (int i = 2; i <= target->length(); ++i)
+            inner.push_back(Evaluate(target->part(i)));
+        places.insert(places.begin(), inner.begin(), inner.end());
     }
+    if (!IsName(target))
+        return false;
+    SymbolValues& values = Kernel::running().values;
+    const ExprRef name = VariableNamed(target);
+    const SymbolValues::Value present = values.get(name.get());
     ExprRef changed =
         present.expression && !present.isDelayed ? withPart(present.expression, places, value) : nullptr;
     if (!changed)
@@ -154,24 +171,50 @@ ExprRef withPlacesGiven(std::vector<ExprRef> const& parameters, std::vector<Expr
                         [&](ExprObject const* part) { return withPlacesGiven(parameters, slots, part); });
 }
 
-// In T(f, x) = diff(f, x) x is given as a letter, since nothing else holds it, and so is what is solved for.
-bool isGivenAsLetter(ExprRef const& parameter, ExprObject const* body)
+// Whether it stands for a value there, and not only as the letter of a sum.
+bool isValueIn(ExprRef const& parameter, ExprObject const* body)
+{
+    if (IsName(body) || !body->isCall())
+        return ContainsLetter(body, parameter.get());
+    std::vector<ExprRef> parts = ArgumentsOf(body);
+    for (int i = body->length(); i > 1; --i)
+        if (IsRange(body, i) && VariableNamed(body->part(i, 1)) == VariableNamed(parameter.get())) {
+            parts[0] = Symbol::Null; // which holds the letter of the range
+            parts[std::size_t(i) - 1] = ExprReplacePart(body->part(i), 1, Symbol::Null);
+        }
+    return std::ranges::any_of(
+        parts, [&parameter](ExprRef const& part) { return isValueIn(parameter, part.get()); });
+}
+
+// Whether a call in it is about the parameter, other than that of a place: in x + sum(k x, k, 1, x), k is.
+bool isLetterOfCalls(ExprRef const& parameter, ExprObject const* body, bool isValue)
 {
     if (!body->isCall())
         return false;
     std::vector<ExprRef> letters = LettersOfCall(body);
     for (int i = 2; i <= body->length(); ++i)
-        if (IsRange(body, i))
-            letters.emplace_back(body->part(i, 1));
+        if (IsRange(body, i)) {
+            const ExprRef letter(body->part(i, 1));
+            std::erase(letters, VariableNamed(letter.get()));
+            if (!isValue)
+                letters.push_back(letter);
+        }
     const bool replaces = body->isCallOf("ReplaceAll", 2);
     if (replaces)
         std::ranges::move(LettersReplacedBy(body->part(2)), std::back_inserter(letters));
     const bool isPlace = (GivesFormulaOfLetter(body) || body->hasHead("Table") || replaces) &&
                          ContainsLetter(body->part(1), parameter.get());
     return (IsAmong(VariableNamed(parameter.get()), letters) && !isPlace) ||
-           std::ranges::any_of(ArgumentsOf(body), [&parameter](ExprRef const& part) {
-               return isGivenAsLetter(parameter, part.get());
+           std::ranges::any_of(ArgumentsOf(body), [&](ExprRef const& part) {
+               return isLetterOfCalls(parameter, part.get(), isValue);
            });
+}
+
+// In T(f, x) = diff(f, x) x is given as a letter, since nothing else holds it, and so is what is solved for.
+// Where it is a value as well, a sum or an integral counts by a letter of its own.
+bool isGivenAsLetter(ExprRef const& parameter, ExprObject const* body)
+{
+    return isLetterOfCalls(parameter, body, isValueIn(parameter, body));
 }
 
 // Of f[x_, y_], with what the body says of x and y said of the arguments.
@@ -213,10 +256,11 @@ ExprObject const* nameInUse(ExprObject const* target)
     return nullptr;
 }
 
-// Who has made c(t) = … and gives c a value has lost the function, and c(5) is a product.
-void remarkOnLostFunction(ExprObject const* name, ExprObject const* value)
+// Who has made c(t) = … and gives c a value has lost the function, and c(5) is a product. After f = sin it is
+// another one.
+void remarkOnLostFunction(ExprObject const* name, SymbolValues::Value const& value)
 {
-    if (Kernel::running().values.get(name).parameters > 0 && !value->isCallOf(Symbol::Function))
+    if (Kernel::running().values.get(name).parameters > 0 && !value.isFunction())
         Kernel::running().report(
             "Set", "lost", Told("{1} is no function any more: {1}(2) is 2 {1} now.", {NameAsTyped(name)}));
 }
@@ -251,9 +295,9 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         // The first thing that the front end tells a new kernel.
         const bool isGreeting = std::strcmp(target->text(), "$InterfaceEnvironment") == 0 &&
                                 !Kernel::running().values.get(target).expression;
-        remarkOnLostFunction(target, value);
-        Kernel::running().values.set(target,
-                                     {.expression = value, .isDelayed = isDelayed, .written = written});
+        const SymbolValues::Value given{.expression = value, .isDelayed = isDelayed, .written = written};
+        remarkOnLostFunction(target, given);
+        Kernel::running().values.set(target, given);
         if (isGreeting)
             Kernel::running().openParallelLinks();
         return true;
@@ -262,7 +306,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         remarkOnEntry(target, variable.get());
         return assign(variable.get(), value, isDelayed, written);
     }
-    if (target->isCallOf(Symbol::Part) && target->length() > 1 && IsName(target->part(1)) && !isDelayed)
+    if (target->isCallOf(Symbol::Part) && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
         std::shared_ptr<WrittenForm> form;
@@ -502,12 +546,25 @@ bool isValue(ExprRef const& value)
     return !value->isCallOf(Symbol::Set);
 }
 
+// In f = sin and {f, g} = {sin, cos} these are no letters.
+ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
+{
+    if (target->isList() && value->isListOf(target->length())) {
+        std::vector<ExprRef> values = ArgumentsOf(value);
+        for (std::size_t i = 0; i < values.size(); ++i)
+            values[i] = withFunctionsGiven(target->part(int(i) + 1), values[i].get());
+        return MakeListExpr(std::span(values));
+    }
+    const ExprRef function = value->isSymbol() ? FunctionGiven(value) : nullptr;
+    return function ? function : ExprRef(value);
+}
+
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
-    const ExprRef function = call->part(2)->isSymbol() ? FunctionGiven(call->part(2)) : nullptr;
-    ExprRef value = function ? function : ExprRef(call->part(2)); // f = sin
+    const ExprRef given = withFunctionsGiven(target, call->part(2));
+    ExprRef value = given;
     std::shared_ptr<WrittenForm const> written;
     try {
         const Temporarily nothingYet(kernel.values.wasShortened, false);
@@ -516,7 +573,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         if (ExprRef told = toldOf(target, value))
             value = std::move(told);
-        else if (!function && !nameInUse(target))
+        else if (given == call->part(2) && !nameInUse(target))
             written = writtenForm(target, call, formula, value);
     } catch (NoValueSignal) {
         remarkOnKnownFunction(target, value.get());
@@ -707,7 +764,8 @@ ExprRef setDelayed(ExprObject const* call, EvaluationData& data)
     if (const std::optional<NamedEntries> named = entriesNamedBy(call))
         return setDelayed(named->definition.get(), data);
     const ExprRef target = withPatterns(call->part(1));
-    if (wouldHoldItself(target.get(), call->part(2))) // w := w - 0.1 has a value now or never
+    // w := w - 0.1 has a value now or never, and so has an entry of a list.
+    if (wouldHoldItself(target.get(), call->part(2)) || target->isCallOf(Symbol::Part))
         return giveValue(target.get(), call);
     return assign(target.get(), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(target.get());
 }

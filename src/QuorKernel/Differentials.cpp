@@ -114,8 +114,16 @@ bool isLetterIn(ExprObject const* part, ExprObject const* name)
     return false;
 }
 
+// What an input says of a name before it goes on, as in y = x^2; dy/dx. Of f(x) = x^2 the call is f(x), which
+// has no formula here.
+struct Said
+{
+    ExprRef name, call, formula;
+};
+
 // By its values, too. Those that were looked at hold no such letter.
-bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<ExprRef>& seen)
+bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::span<Said const> said,
+               std::vector<ExprRef>& seen)
 {
     if (formula == letter)
         return true;
@@ -123,14 +131,20 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
         if (name == letter || IsAmong(name, seen))
             return name == letter;
         seen.push_back(name);
+        if (std::ranges::any_of(said, [&](Said const& each) {
+                return each.name == name &&
+                       (!each.formula || dependsOn(letter, each.formula.get(), said, seen));
+            }))
+            return true;
         const SymbolValues::Value value = Kernel::running().values.get(name.get());
         return value.expression && !value.isData &&
-               (value.isFunction() || dependsOn(letter, value.expression.get(), seen));
+               (value.isFunction() || dependsOn(letter, value.expression.get(), said, seen));
     }
     if (!formula->isCall())
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
-    if (std::ranges::any_of(parts, [&](ExprRef const& part) { return dependsOn(letter, part.get(), seen); }))
+    if (std::ranges::any_of(parts,
+                            [&](ExprRef const& part) { return dependsOn(letter, part.get(), said, seen); }))
         return true;
     // f(x) depends on the a of f(x) = a x², too.
     const ExprRef name = VariableNamed(formula->head());
@@ -138,7 +152,7 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::vector<
     if (!function || IsAmong(function, seen))
         return false;
     seen.push_back(function);
-    return dependsOn(letter, function.get(), seen);
+    return dependsOn(letter, function.get(), said, seen);
 }
 
 void addFactors(ExprObject const* product, std::vector<ExprRef>& factors)
@@ -161,7 +175,7 @@ public:
     explicit Derivatives(ExprObject const* whole) : input(whole) {}
 
     // These letters depend on each other.
-    ExprRef in(ExprObject const* part, std::vector<ExprRef> const& dependent = {}) const
+    ExprRef in(ExprObject const* part, std::vector<ExprRef> const& dependent = {})
     {
         if (!part->isCall())
             return part;
@@ -169,8 +183,12 @@ public:
         OpenSymbols given(Kernel::running().values.open);
         if (part->isCallOf(Symbol::Set, 2))
             given.add(part->part(1));
-        const ExprRef changed =
-            ExprMapParts(part, [&](ExprObject const* inner) { return in(inner, letters); });
+        const ExprRef changed = ExprMapParts(part, [&](ExprObject const* inner) {
+            ExprRef now = in(inner, letters);
+            if (part->isCallOf(Symbol::CompoundExpression) && now->isCallOf(Symbol::Set, 2))
+                noteSaid(now->part(1), now->part(2));
+            return now;
+        });
         if (!changed->isCallOf(Symbol::Times))
             return changed;
         std::vector<ExprRef> factors;
@@ -183,6 +201,12 @@ public:
     }
 
 private:
+    void noteSaid(ExprRef const& target, ExprRef const& formula)
+    {
+        const ExprRef name = VariableNamed(target.get());
+        said.push_back(name ? Said{name, name, formula} : Said{target->head(), target, nullptr});
+    }
+
     // Puts a derivative in the place of its factors, where they are one.
     bool derive(std::vector<ExprRef>& factors, std::size_t below, std::vector<ExprRef> const& dependent) const
     {
@@ -190,7 +214,8 @@ private:
         const ExprRef letter = letterOf(divisor.differential), order = MakeIntegerExpr(divisor.order);
         const auto depends = [&](ExprRef const& formula) {
             const bool isSought = IsAmong(letter, dependent) && ContainsAnyLetter(formula.get(), dependent);
-            return isSought || DependsOn(letter.get(), formula.get());
+            std::vector<ExprRef> seen;
+            return isSought || dependsOn(letter.get(), formula.get(), said, seen);
         };
         if (isLetterIn(input, divisor.differential) ||
             Kernel::running().values.get(letter.get()).isFunction())
@@ -205,7 +230,12 @@ private:
             return function && (isNew || depends(function)) && !isLetterIn(input, factor.get());
         });
         if (above != factors.end()) { // dy/dx
-            *above = DerivativeBy(letter.get(), order, functionOf(above->get()));
+            const ExprRef function = functionOf(above->get());
+            const auto known = std::ranges::find(said, VariableNamed(function.get()), &Said::name);
+            const bool isOfLetter =
+                known != said.end() && (known->formula || IsAmong(letter, ArgumentsOf(known->call.get())));
+            *above = isOfLetter ? MakeFunctionExpr("D", known->call, MakeListExpr(letter, order))
+                                : DerivativeBy(letter.get(), order, function);
             factors.erase(line);
             return true;
         }
@@ -231,6 +261,7 @@ private:
     }
 
     ExprObject const* input;
+    std::vector<Said> said;
 };
 
 }
@@ -238,7 +269,7 @@ private:
 bool DependsOn(ExprObject const* letter, ExprObject const* formula)
 {
     std::vector<ExprRef> seen;
-    return dependsOn(letter, formula, seen);
+    return dependsOn(letter, formula, {}, seen);
 }
 
 ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef const& function)

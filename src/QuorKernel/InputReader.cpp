@@ -312,6 +312,15 @@ ExprRef productOf(std::vector<ExprRef> factors)
     return factors.size() == 1 ? factors.front() : MakeFunctionExpr(Symbol::Times, std::span(factors));
 }
 
+// The a b of a b /. a = 2 with this value of a, behind which /. b = 3 may follow for all of it.
+ExprRef replacing(ExprObject const* name, ExprObject const* value, bool isFollowed)
+{
+    if (isFollowed && value->isCallOf("ReplaceAll", 2))
+        return MakeFunctionExpr("ReplaceAll", replacing(name, value->part(1), true), value->part(2));
+    return MakeFunctionExpr("ReplaceAll", name->part(1),
+                            MakeFunctionExpr(Symbol::Equal, name->part(2), value));
+}
+
 ExprRef functionOfSlot(ExprRef value)
 {
     return MakeFunctionExpr(Symbol::Function, std::move(value));
@@ -361,8 +370,7 @@ public:
         // A sign = binds less tightly: x^2 /. x = 3.
         if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
             IsName(call->part(1, 2)))
-            call = MakeFunctionExpr("ReplaceAll", call->part(1, 1),
-                                    MakeFunctionExpr(Symbol::Equal, call->part(1, 2), call->part(2)));
+            call = replacing(call->part(1), call->part(2), read->part(2)->isCallOf(Symbol::Set, 2));
         else if (call->isCallOf("ReplaceAll", 2))
             call = MakeFunctionExpr("ReplaceAll", call->part(1), assigningNothing(call->part(2)));
         else if (call->isCallOf(Symbol::Set, 2) && call->part(2)->isCallOf(Symbol::Function, 1) &&

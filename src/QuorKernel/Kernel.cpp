@@ -394,9 +394,13 @@ ExprRef Kernel::withUsedValues(ExprRef const& value) const
 
 bool Kernel::isStatement(ExprObject const* call) const
 {
-    if (!letterUses)
-        return false;
-    return IsAmong(call, StatementsIn(letterUses->input));
+    const ExprRef input = inputAnswered();
+    return input && IsAmong(call, StatementsIn(input));
+}
+
+ExprRef Kernel::inputAnswered() const
+{
+    return letterUses ? letterUses->input : nullptr;
 }
 
 void Kernel::answerInput(ExprRef written)

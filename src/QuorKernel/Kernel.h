@@ -68,7 +68,8 @@ public:
 
     // In x - f(x)/diff(f(x), x) the derivative has the value of x, which diff(f(x), x) alone has not.
     ExprRef withUsedValues(ExprRef const& value) const;
-    // Whether that is the input that is answered, or stands in it between semicolons: it is carried out once.
+    ExprRef inputAnswered() const; // null for none
+    // Whether that is this input, or stands in it between semicolons: it is carried out once.
     bool isStatement(ExprObject const* call) const;
 
     // Serves inputs inside the running evaluation until Return[] comes. An abort that meets none of them ends

@@ -575,7 +575,7 @@ ExprRef numericValue(ExprObject const* call, EvaluationData&)
     constexpr int mostDigits = 16; // of doubles
     const bool hasDigits =
         call->length() == 2 && call->part(2)->isMachineInteger() && call->partInteger(2) > 0;
-    if (call->length() != 1 && !hasDigits)
+    if ((call->length() != 1 && !hasDigits) || Kernel::running().values.keeps(call->part(1)))
         return nullptr;
     if (keepsExact() && (hasDigits ? !call->part(1)->isMachineReal() : losesDigits(call->part(1))))
         return WithExactValues(call);

@@ -117,13 +117,31 @@ Remark remarkOnSpelling(std::string const& name)
     return {"brackets", Told("What a function is given stands in brackets: {1}.", {callOf(name)})};
 }
 
-// One that is calculated with: sin² x, or 2 x after x(t) = t^2.
+bool isOperandIn(ExprRef const& name, ExprRef const& formula)
+{
+    return formula == name || (formula->isCall() &&
+                               std::ranges::any_of(ArgumentsOf(formula.get()), [&name](ExprRef const& part) {
+                                   return isOperandIn(name, part);
+                               }));
+}
+
+// One that is calculated with: sin² x, or 2 x after x(t) = t^2. What the input doesn't hold was a letter in
+// another formula, also where brackets stand behind it. In that of p(k) = p (1 - p)^k it can't be one.
 Remark remarkOnFunction(ExprObject const* function)
 {
     const std::string name = NameOfFunction(function);
-    Remark remark = remarkOnSpelling(name.empty() ? "f" : name);
-    if (!name.empty())
-        remark.text += ' ' + Told("Clear[{1}] makes a letter of {1} again.", {name});
+    if (name.empty())
+        return remarkOnSpelling("f");
+    const ExprRef letter = MakeSymbolExpr(name), input = Kernel::running().inputAnswered();
+    if (isOperandIn(letter, function))
+        return {"used", TextOnNameInUse(name)};
+    if (input && !isOperandIn(letter, input))
+        return {"former",
+                Told("A formula in this is older than the function {1}. Evaluate its cell again, or "
+                     "Clear[{1}].",
+                     {name})};
+    Remark remark = remarkOnSpelling(name);
+    remark.text += ' ' + Told("Clear[{1}] makes a letter of {1} again.", {name});
     return remark;
 }
 
@@ -563,6 +581,8 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
         return remark;
     if (IsCalculation(formula))
         return remarkOnOperands(formula);
+    if (formula->isCallOf(Symbol::Part)) // {1, 2}[[3]] + 1
+        return remarkOnCall(formula);
     const bool isMisspelt = !IsFormula(formula) && !isKnownHead(formula->head()); // y[x] is a function of x
     return isMisspelt ? remarkOnUnknown(formula) : remarkOnOtherSpelling(formula->head());
 }
@@ -877,14 +897,15 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     const std::string text = NameAsTyped(name);
     const auto call = Kernel::running().writtenCalls.find(text);
     const bool isWrittenCall = call != Kernel::running().writtenCalls.end() && !IsAmong(name, letters);
-    const ExprRef value = Kernel::running().values.get(VariableNamed(name).get()).expression;
+    const SymbolValues::Value stored = Kernel::running().values.get(VariableNamed(name).get());
+    ExprRef const& value = stored.expression;
     const bool isFactor = IsNamedValue(text) && !IsConstant(text); // the pi of pi (1.5)
     if (!value)
         return isWrittenCall && call->second && !isFactor && Kernel::running().keepsExact
                    ? std::optional(Remark{"unknown", TextOnUnknownFunction(text)})
                    : remarkOnPair(name->isSymbol() ? name : name->part(1), letters);
-    if (isWrittenCall && value->isCallOf(Symbol::Function))
-        return remarkOnSpelling("f");
+    if (isWrittenCall && stored.isFunction())
+        return remarkOnFunction(value.get());
     const bool isRow = value->isList() && value->length() > 0 && !value->part(1)->isList();
     if (isWrittenCall && call->second && isRow) // v(2)
         return Remark{"part", Told("The parts of a list are taken with double brackets: x[[1]].")};
@@ -935,7 +956,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
 
 // Where i is the only letter, as in 3 + 4i and e^(i π), the imaginary unit would make a number of it.
 // Programs have letters of their own.
-static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input)
+static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input, ExprRef const& value)
 {
     const bool defines = input->isCallOf(Symbol::Set, 2) || input->isCallOf(Symbol::SetDelayed, 2);
     ExprObject const* const written = defines ? input->part(2) : input;
@@ -943,7 +964,7 @@ static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input)
     const std::string_view name = letter && letter->isSymbol() ? letter->text() : "";
     const bool isProgram = written->contains(BuiltinSymbol(Symbol::Set)) ||
                            written->contains(BuiltinSymbol(Symbol::CompoundExpression));
-    if ((name != "i" && name != "j") || isProgram)
+    if ((name != "i" && name != "j") || isProgram || value == Symbol::Null) // of Clear[i]
         return std::nullopt;
     std::vector<ExprRef> others = ParametersDefinedBy(input);
     std::ranges::move(LettersWithin(written), std::back_inserter(others));
@@ -971,5 +992,5 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
     if (std::optional<Remark> remark = remarkOnMissingLetter(input))
         return remark;
     const std::optional<Remark> remark = remarkOnInput(input, {});
-    return remark ? remark : remarkOnComplexNumber(input);
+    return remark ? remark : remarkOnComplexNumber(input, value);
 }

@@ -190,13 +190,32 @@ bool definesFunction(std::string_view source, std::size_t name, std::size_t brac
            (rest.starts_with(":=") || beginsWithEqualSign(rest));
 }
 
+// f = sin, f = g and f = #^2 & at the beginning of a line.
+bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign)
+{
+    if (!beginsLine(source, name) || !beginsWithEqualSign(source.substr(sign)))
+        return false;
+    std::string_view given = WithoutBlanksBefore(source.substr(sign + 1));
+    given = given.substr(0, given.find_first_of(";\n"));
+    given = given.substr(0, given.find_last_not_of(' ') + 1);
+    if (given.empty() || endOfName(given, 0) < given.size())
+        return given.ends_with('&');
+    if (given == NameBefore(source.substr(0, sign))) // before the bracket of mean = mean(d)
+        return false;
+    Kernel& kernel = Kernel::running();
+    const ExprRef symbol = SymbolOfInput(UnicodeToLinkText(FromUTF8(given)), kernel.currentContext);
+    return FunctionGiven(symbol.get()) || kernel.typedInput->makesFunction(given);
+}
+
 // mean = … at the beginning of a line.
 bool givesValue(std::string_view name, std::string_view source)
 {
-    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1))
-        if (beginsLine(source, at) &&
-            beginsWithEqualSign(WithoutBlanksBefore(source.substr(at + name.size()))))
+    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
+        const std::size_t sign = source.find_first_not_of(' ', at + name.size());
+        if (sign != source.npos && beginsLine(source, at) && beginsWithEqualSign(source.substr(sign)) &&
+            !isGivenFunction(source, at, sign))
             return true;
+    }
     return false;
 }
 
@@ -291,18 +310,6 @@ std::vector<ExprRef> resultsIn(std::string_view source)
     }
     std::erase(results, nullptr);
     return results;
-}
-
-// f = sin at the beginning of a line.
-bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign)
-{
-    if (!beginsLine(source, name) || !beginsWithEqualSign(source.substr(sign)))
-        return false;
-    const std::string_view given = WithoutBlanksBefore(source.substr(sign + 1));
-    const std::string function(given.substr(0, endOfName(given, 0)));
-    const std::string_view behind = WithoutBlanksBefore(given.substr(function.size()));
-    const bool isAlone = behind.empty() || behind.starts_with(';') || behind.starts_with('\n');
-    return isAlone && function.size() > 1 && !IsAlsoLetter(function) && !FunctionMeantBy(function).empty();
 }
 
 // Whoever writes y' or looks for y by dsolve says that y is a function, and whoever writes f[x_] or f(x) = …
@@ -405,8 +412,9 @@ bool isNeedless(std::string_view source)
 bool isGivenItself(std::string_view name, std::string_view inside)
 {
     for (std::size_t at = inside.find(name); at != inside.npos; at = inside.find(name, at + 1)) {
-        const std::string_view rest = WithoutBlanksBefore(inside.substr(at + name.size()));
-        if (isNameAt(inside, at, name) && !rest.starts_with('(') && !rest.starts_with('['))
+        const std::size_t behind = inside.find_first_not_of(" '", at + name.size()); // f(f'(2)) calls it
+        const bool isCalled = behind != inside.npos && (inside[behind] == '(' || inside[behind] == '[');
+        if (isNameAt(inside, at, name) && !isCalled)
             return true;
     }
     return false;

@@ -49,21 +49,23 @@ ExprRef withShortNumbers(ExprRef const& value)
 }
 
 // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a, or works with
-// the value that a has elsewhere.
+// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2).
 ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
 {
-    std::vector<ExprRef> toCome = Kernel::running().values.open;
-    std::erase_if(toCome, [&given](ExprRef const& letter) {
-        return std::ranges::none_of(
-            given, [&letter](ExprRef const& part) { return ContainsLetter(part.get(), letter.get()); });
+    SymbolValues const& values = Kernel::running().values;
+    std::vector<ExprRef> toCome = values.open;
+    std::erase_if(toCome, [&](ExprRef const& letter) {
+        return !IsAmong(letter, values.parameters) &&
+               std::ranges::none_of(given, [&letter](ExprRef const& part) {
+                   return ContainsLetter(part.get(), letter.get());
+               });
     });
     if (toCome.empty())
         return formula;
     formula = WithOwnLetters(formula, toCome);
     const std::vector<ExprRef> inner = LettersWithin(formula.get());
     for (ExprRef const& letter : toCome)
-        if (const ExprRef value = Kernel::running().values.get(letter.get()).expression;
-            value && !IsAmong(letter, inner))
+        if (const ExprRef value = values.get(letter.get()).expression; value && !IsAmong(letter, inner))
             formula = ReplaceLetters(formula, {&letter, 1}, {&value, 1});
     return formula;
 }
@@ -78,7 +80,7 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
     ExprRef const& asWritten = written ? written->formula : function;
-    const ExprRef formula = hasLetters ? withNumbersToCome(asWritten, arguments) : asWritten;
+    const ExprRef formula = withNumbersToCome(asWritten, arguments);
     const ExprRef innerLetter = formula != asWritten ? nullptr
                                 : written            ? written->innerLetterIn(arguments)
                                 : hasLetters         ? LetterGivenAgain(function.get(), arguments)
@@ -100,9 +102,7 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
                     written->hasOtherValueFor(arguments) ||
                     (withLetters != formula && std::ranges::any_of(arguments, isInOthers)));
     kernel.values.wasShortened |= written && !isAsWritten;
-    return isAsWritten || !written ? withLetters
-           : hasLetters            ? withNumbersToCome(function, arguments)
-                                   : function;
+    return isAsWritten || !written ? withLetters : withNumbersToCome(function, arguments);
 }
 
 // A symbol's value, or what its value makes of a call of it.

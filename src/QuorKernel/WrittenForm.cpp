@@ -7,6 +7,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/SchoolNotation.h"
 
 #include <algorithm>
 #include <span>
@@ -135,8 +136,8 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
     const auto isNumber = [&](ExprRef const& letter) { return needsNumber(formula.get(), letter); };
     const auto isList = [&](ExprRef const& letter) { return standsBesideList(formula.get(), letter); };
     std::vector<ExprRef> inner = LettersBeside(letters, formula.get()), divisors;
-    if (!value)
-        divisors.push_back(MakeIntegerExpr(0)); // all numbers ask the form
+    if (!value || IsCalledIn(formula.get(), MakeSymbolExpr("N"))) // which leaves letters as they are
+        divisors.push_back(MakeIntegerExpr(0));                   // all numbers ask the form
     else if (!inner.empty())
         addDivisors(value.get(), divisors);
     const std::vector<ExprRef> own = LettersWithin(formula.get());
