@@ -740,6 +740,15 @@ static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<E
     return given;
 }
 
+std::vector<ExprRef> OwnLettersOf(ExprObject const* call)
+{
+    std::vector<ExprRef> letters = LettersOfCall(call);
+    for (int i = 2; i <= call->length(); ++i)
+        if (IsRange(call, i))
+            letters.emplace_back(call->part(i)->part(1));
+    return letters;
+}
+
 // After v = 3 t^2, the t of integrate(v, t, 0, t) is also that of v.
 static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
 {
@@ -748,20 +757,17 @@ static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
     if (!name) {
         if (!HasArguments(part))
             return part;
-        OpenSymbols own(values.open, LettersOfCall(part));
-        for (int i = 2; i <= part->length(); ++i)
-            if (IsRange(part, i)) // also that of a table
-                own.add(part->part(i)->part(1));
+        const OpenSymbols own(values.open, OwnLettersOf(part));
         return ExprMapParts(part,
                             [&letter](ExprObject const* inner) { return withFormulasOf(letter, inner); });
     }
     const SymbolValues::Value stored = values.get(name.get());
-    if (!stored.expression || stored.isFunction() || IsAmong(name, values.open))
+    if (!stored.expression || IsAmong(name, values.open))
         return part;
     OpenSymbols open(values.open);
     open.add(name);
     const ExprRef formula = withFormulasOf(letter, stored.expression.get());
-    if (!ContainsLetter(formula.get(), letter.get()))
+    if (!IsAmong(letter, LettersIn(formula.get())))
         return part;
     values.read(name.get()); // who watches it has to see that
     return formula;

@@ -52,6 +52,8 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call);
 std::vector<ExprRef> LettersWithin(ExprObject const* formula);
 // {k, 1, n} in Sum[k n, {k, 1, n}], and k -> n in Limit[k n, k -> n].
 bool IsRange(ExprObject const* call, int part);
+// All that mean something else outside of a call: its letters, and what a table counts by.
+std::vector<ExprRef> OwnLettersOf(ExprObject const* call);
 // The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands in one of these, too, in n,
 // or as the letter of another range.
 ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers);

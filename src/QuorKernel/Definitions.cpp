@@ -498,14 +498,9 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     std::vector<ExprRef> letters;
     if (IsFunctionPattern(target))
         letters = parametersIn(target);
-    else if (Kernel::running().isStatement(call) &&
-             IsName(target)) { // a loop would add one form to the other
-        const std::vector<ExprRef> own = LettersWithin(written);
-        letters = UnsetLetters(written);
-        std::erase_if(letters, [&own](ExprRef const& letter) { return IsAmong(letter, own); }); // i of a sum
-        if (!MakeWrittenForm(written, letters, value))
-            return nullptr;
-    }
+    else if (Kernel::running().isStatement(call) && IsName(target) &&
+             MakeWrittenForm(written, UnsetLetters(written), value))
+        letters = UnsetLetters(written); // a loop would add one form to the other
     SymbolValues& values = Kernel::running().values;
     const auto hasValue = [&values](ExprRef const& letter) {
         return bool(values.get(letter.get()).expression);

@@ -85,9 +85,12 @@ std::vector<ExprRef> LettersIn(ExprObject const* formula)
     if (ExprRef letter = list && list->isList() ? nullptr : VariableNamed(formula)) // x_i of x = {1, 2}
         return {std::move(letter)};
     std::vector<ExprRef> letters;
-    for (ExprRef const& part : formula->isCall() ? ArgumentsOf(formula) : std::vector<ExprRef>())
+    if (!formula->isCall())
+        return letters;
+    const std::vector<ExprRef> own = OwnLettersOf(formula);
+    for (ExprRef const& part : ArgumentsOf(formula))
         for (ExprRef& letter : LettersIn(part.get()))
-            if (!IsAmong(letter, letters))
+            if (!IsAmong(letter, letters) && !IsAmong(letter, own))
                 letters.push_back(std::move(letter));
     return letters;
 }

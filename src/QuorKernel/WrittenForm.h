@@ -28,6 +28,7 @@ struct WrittenForm
     bool hasOtherValueFor(std::span<ExprRef const> given) const;
 };
 
+// But for the x of integrate(x^2, x, 0, a), which nothing outside of it can change.
 std::vector<ExprRef> LettersIn(ExprObject const* formula);
 // Those that have no value.
 std::vector<ExprRef> UnsetLetters(ExprObject const* formula);
