@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Algebra.h"
+#include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
@@ -154,7 +155,8 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
 std::shared_ptr<void> prepareCall(ExprObject const* call)
 {
     SymbolValues& values = Kernel::running().values;
-    if (!values.get(call->head()).expression && call->contains(BuiltinSymbol(Symbol::Set))) {
+    const bool isKnown = values.get(call->head()).expression || IsDisplayedHead(call->head()->text());
+    if (!isKnown && call->contains(BuiltinSymbol(Symbol::Set))) {
         Kernel::running().report("General", "unknown", TextOnUnknownFunction(NameAsTyped(call->head())));
         throw NoValueSignal();
     }
