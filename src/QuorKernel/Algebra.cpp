@@ -840,11 +840,9 @@ std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObje
         return letters;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
     if (!parts.empty() && ContainsAnyLetter(parts.front().get(), parameters)) {
-        letters = LettersOfCall(formula);
-        const bool hasRanges = formula->isCallOf("Table"), replaces = formula->isCallOf("ReplaceAll");
-        for (ExprRef const& part : std::span(parts).subspan(1))
-            if ((replaces && part->isRule()) || (hasRanges && part->isList() && part->length() > 0))
-                letters.emplace_back(part->part(1));
+        letters = OwnLettersOf(formula);
+        if (formula->isCallOf("ReplaceAll", 2) && formula->part(2)->isRule())
+            letters.emplace_back(formula->part(2, 1));
     }
     if (const auto written = Kernel::running().values.get(formula->head()).written)
         std::ranges::copy(written->inner, std::back_inserter(letters));

@@ -707,8 +707,10 @@ std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
         if (parameters[i]->isList() && named.add(parameters[i].get(), {list}))
             parameters[i] = list;
     }
+    if (named.names.empty())
+        return std::nullopt;
     const ExprRef target = MakeFunctionExpr(definition->part(1)->head(), std::span(parameters));
-    if (named.names.empty() || !IsFunctionPattern(withPatterns(target.get()).get()))
+    if (!IsFunctionPattern(withPatterns(target.get()).get()))
         return std::nullopt;
     ExprRef const body(definition->part(2));
     const bool takesSteps = std::ranges::any_of(
