@@ -209,7 +209,7 @@
   (know-name (car row))
   (setf (get (car row) 'constant) row)
   (when (cadr row) (setf (get (cadr row) 'head) (car row))))
-(mapc 'know-name '(|Plus| |Times| |Power| |Sqrt| |Rule| |Derivative| |Real| |Value| |Question| |Message|
+(mapc 'know-name '(|Plus| |PlusMinus| |Times| |Power| |Sqrt| |Rule| |Derivative| |Real| |Value| |Question| |Message|
                    |Element| |NotElement| |Integers| |Rationals| |Reals| |Complexes| |C| |O|))
 
 ; A function of the kernel that takes values and gives one, all in maxima's form. One that takes any number of them
@@ -335,12 +335,14 @@
   (number-of (* whole (expt 10 power))))
 
 (defvar *of-all-digits* '(|Mod| |GCD| |LCM| |PrimeQ| |NextPrime| |Divisors| |FactorInteger| |PowerMod|)) ; 3.^42 has lost its last ones
-(defvar *texts* 0) ; two names above columns are never the same: "score" - "score" is no 0
+;; Two names above columns, or measured values with their errors, are never the same: "score" - "score" is no 0.
+(defvar *texts* 0)
 (defvar *functions* nil) ; that are looked for: C(0) is a value of one, and no constant
+(defun is-measured (tree) (and (consp tree) (eq (car tree) '|PlusMinus|)))
 (defun evaluate (tree)
   (cond ((integerp tree) tree)
         ((floatp tree) (setq *has-decimals* t) (fraction-of tree))
-        ((stringp tree) (as-letter tree (incf *texts*)))
+        ((or (stringp tree) (is-measured tree)) (as-letter tree (incf *texts*)))
         ((is-constant-of-result tree) (as-letter tree))
         ((symbolp tree)
          (let ((constant (get tree 'constant))) (if constant (cadr constant) (variable-of tree))))

@@ -197,6 +197,10 @@ std::optional<Remark> remarkOnOperands(ExprObject const* call)
             return Remark{"text", Told("{1} is a text, which can't be calculated with. Copy the columns of a "
                                        "table without the names above them.",
                                        {WriteForm(operand.get(), BuiltinSymbol(Symbol::InputForm))})};
+        if (operand->isCallOf("PlusMinus", 2))
+            return Remark{"error",
+                          Told("What has its error behind a ± is for plots and fits. Calculate with the "
+                               "values, and with their errors, apart.")};
     }
     return std::nullopt;
 }
