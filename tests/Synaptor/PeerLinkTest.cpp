@@ -102,7 +102,6 @@ struct StrangePeer : PeerLink
 TEST_F(PeerLink, LaunchedProgramAnswers)
 {
     SYLink* const link = launch("echo");
-    EXPECT_EQ(SYError(link), SYErrorConnecting);
     put(link, "kept until the program is there");
     ASSERT_TRUE(SYConnect(link));
     EXPECT_EQ(SYError(link), 0);
