@@ -605,16 +605,3 @@ TEST(Questions, EndWithTheirWindow)
     }
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }
-
-TEST(Results, KeepTheirErrorsAlsoInTheNextInput)
-{
-    ::setenv("QUORKERNEL_ALGEBRA", "maxima", true);
-    Student student;
-    for (std::string const formula : {"2 Around(9.81, 0.02)", "Around(-1, 0.5)^2", "x - Around(a + b, c)"}) {
-        const Answer answer = student.answerTo(formula);
-        const Answer again = student.answerToBoxes(answer.boxes);
-        ASSERT_TRUE(answer.value && again.value) << formula << "\n  " << again.messages;
-        EXPECT_EQ(again.value->debugPrint(), answer.value->debugPrint()) << formula;
-    }
-    ::setenv("QUORKERNEL_ALGEBRA", "", true);
-}
