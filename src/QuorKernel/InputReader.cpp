@@ -232,7 +232,7 @@ ExprRef callOfOperator(ExprObject const* read)
 constexpr std::string_view productSigns[] = {"Multiplication", "DotOperator"};
 
 // Neither what stands in a structure, such as an index, nor factors nor what stands behind /. give a name a
-// value: P(X = 2), x^2 /. {x = 3}.
+// value: P(X = 2), x^2 /. {x = 3}. Nor does what a name is given in a list, or by :=, as equations are.
 ExprRef assigningNothing(ExprObject const* part)
 {
     if (part->isList() && !part->isPackedArray())
@@ -339,7 +339,8 @@ public:
         const bool defines =
             (read->isCallOf("Set", 2) || read->isCallOf("SetDelayed", 2)) && IsFunctionPattern(read->part(1));
         if (defines)
-            return MakeFunctionExpr(read->head(), completePattern(read->part(1)), complete(read->part(2)));
+            return withEquations(
+                MakeFunctionExpr(read->head(), completePattern(read->part(1)), complete(read->part(2))));
         if (read->isSymbol())
             return completeSymbol(read->text());
         if (!read->isCall())
@@ -377,10 +378,18 @@ public:
                  call->part(1)->contains(BuiltinSymbol(Symbol::Slot))) // Mod[#, 3] = 2 &
             call = functionOfSlot(
                 AsCondition(MakeFunctionExpr(Symbol::Set, call->part(1), call->part(2, 1)).get()));
-        return WithRanges(std::move(call));
+        return WithRanges(withEquations(std::move(call)));
     }
 
 private:
+    // sys = {y = 2 x, x + y = 3}, and line := y = 2 x.
+    static ExprRef withEquations(ExprRef definition)
+    {
+        const bool isGiven = definition->isCallOf(Symbol::SetDelayed, 2) ||
+                             (definition->isCallOf(Symbol::Set, 2) && definition->part(2)->isList());
+        return isGiven ? ExprReplacePart(definition, 2, assigningNothing(definition->part(2))) : definition;
+    }
+
     // sin[x] and x // simplify, as with round brackets.
     static ExprRef callInSmallLetters(ExprObject const* read)
     {
