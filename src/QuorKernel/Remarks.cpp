@@ -273,8 +273,9 @@ ExprRef bodyOfCalled(ExprObject const* head)
 bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
 {
     if (const ExprRef variable = VariableNamed(operand)) {
-        const ExprRef value = Kernel::running().values.get(variable.get()).expression;
-        return value && isWanted(value.get());
+        SymbolValues const& values = Kernel::running().values;
+        const ExprRef value = values.get(variable.get()).expression;
+        return value && !IsAmong(ExprRef(operand), values.open) && isWanted(value.get());
     }
     if (const ExprRef body = bodyOfCalled(operand->head()))
         return isWanted(body.get());
