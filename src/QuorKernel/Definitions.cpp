@@ -734,20 +734,14 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         const ExprRef value = set(named->definition.get(), data);
         return value ? ExprReplaceAll(value, named->entries, named->names) : nullptr;
     }
-    // Nobody gives 5 || x a value: x = 5 || x = 6 is a condition.
-    ExprObject const* const right = call->part(2);
-    if (ConnectsConditions(call->part(1)) ||
-        (right->isCallOf(Symbol::Set, 2) && ConnectsConditions(right->part(1))))
-        return Evaluate(AsCondition(call).get());
     const ExprRef target = withPatterns(call->part(1));
     if (!IsFunctionPattern(target.get()))
         return giveValue(target.get(), call);
     if (nameInUse(target.get()))
         return refuseFunction(target.get(), call);
-    if (right->isCallOf(Symbol::Set, 2) && IsAmong(right->part(1), parametersIn(target.get())))
-        return set(ExprReplacePart(call, 2, AsCondition(right)).get(), data); // f(n) = (n = 2) asks
     if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
         return Symbol::Null;
+    ExprObject const* const right = call->part(2);
     if (right->isCallOf(Symbol::CompoundExpression) && assign(target.get(), right, true)) {
         reportFormula(); // each call takes the steps
         return Symbol::Null;

@@ -232,13 +232,12 @@ ExprRef callOfOperator(ExprObject const* read)
 constexpr std::string_view productSigns[] = {"Multiplication", "DotOperator"};
 
 // Neither what stands in a structure, such as an index, nor factors nor what stands behind /. give a name a
-// value: P(X = 2), x^2 /. {x = 3}. Nor does what a name is given in a list, or by :=, as equations are.
+// value: P(X = 2), x^2 /. {x = 3}. Nor does what a name is given, which may be an equation.
 ExprRef assigningNothing(ExprObject const* part)
 {
     if (part->isList() && !part->isPackedArray())
         return ExprMapParts(part, assigningNothing);
-    return part->isCallOf(Symbol::Set, 2) ? MakeFunctionExpr(Symbol::Equal, part->part(1), part->part(2))
-                                          : ExprRef(part);
+    return AsCondition(part);
 }
 
 // Whether it stands for something there, other than as the letter of a range or of another integral.
@@ -339,8 +338,8 @@ public:
         const bool defines =
             (read->isCallOf("Set", 2) || read->isCallOf("SetDelayed", 2)) && IsFunctionPattern(read->part(1));
         if (defines)
-            return withEquations(
-                MakeFunctionExpr(read->head(), completePattern(read->part(1)), complete(read->part(2))));
+            return namingEquations(read, MakeFunctionExpr(read->head(), completePattern(read->part(1)),
+                                                          complete(read->part(2))));
         if (read->isSymbol())
             return completeSymbol(read->text());
         if (!read->isCall())
@@ -378,16 +377,21 @@ public:
                  call->part(1)->contains(BuiltinSymbol(Symbol::Slot))) // Mod[#, 3] = 2 &
             call = functionOfSlot(
                 AsCondition(MakeFunctionExpr(Symbol::Set, call->part(1), call->part(2, 1)).get()));
-        return WithRanges(withEquations(std::move(call)));
+        return WithRanges(namingEquations(read, std::move(call)));
     }
 
 private:
-    // sys = {y = 2 x, x + y = 3}, and line := y = 2 x.
-    static ExprRef withEquations(ExprRef definition)
+    // line = (y = 2 x), and sys = {y = 2 x, x + y = 3}. In x = 5 || x = 6 nobody gives 5 || x a value.
+    static ExprRef namingEquations(ExprObject const* read, ExprRef call)
     {
-        const bool isGiven = definition->isCallOf(Symbol::SetDelayed, 2) ||
-                             (definition->isCallOf(Symbol::Set, 2) && definition->part(2)->isList());
-        return isGiven ? ExprReplacePart(definition, 2, assigningNothing(definition->part(2))) : definition;
+        if (!call->isCallOf(Symbol::Set, 2) && !call->isCallOf(Symbol::SetDelayed, 2))
+            return call;
+        const auto isCondition = [](ExprObject const* part) {
+            return part->isCallOf(Symbol::Set, 2) && ConnectsConditions(part->part(1));
+        };
+        return isCondition(read) || isCondition(read->part(2))
+                   ? AsCondition(call.get())
+                   : ExprReplacePart(call, 2, assigningNothing(call->part(2)));
     }
 
     // sin[x] and x // simplify, as with round brackets.
