@@ -733,9 +733,10 @@
   (let ((letter (if (is-call factor 'mexpt) (cadr factor) factor))) (or (and (symbolp letter) (get letter 'place)) 0)))
 (defun number-letters (tree &key (later 0) behind)
   (cond ((and (consp tree) (eq (car tree) '|Times|))
-         (loop for (factor . others) on (cdr tree) do (number-letters factor :later later :behind others)))
+         (loop for (factor . others) on (cdr tree) do (number-letters factor :later later :behind (append others behind))))
         ((and (consp tree) (symbolp (car tree)) (or (get (car tree) 'command) (get (car tree) 'operator)))
          (dolist (part (cdr tree)) (number-letters part :later later :behind behind)))
+        ((and (consp tree) (consp (car tree)) (eq (caar tree) '|Derivative|)) (number-letters (cadr tree))) ; y', without a variable
         ; The variable of a function stands behind other letters: k t, where f[t] is wanted.
         ((consp tree) (dolist (part (cdr tree)) (number-letters part :later 1000)))
         ((and tree (symbolp tree) (not (get tree 'constant)))

@@ -8,6 +8,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/CallForms.h"
+#include "QuorKernel/Differentials.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -474,9 +475,11 @@ ExprRef withEquations(ExprObject const* part, bool hasUnknowns)
     return changed->isCallOf(Symbol::Set, 2) ? equationOf(changed->part(1), changed->part(2)) : changed;
 }
 
+// An equation that has a name says only here what depends on what: ode = (dy/dt = r y).
 ExprRef evaluateArguments(ExprObject const* call, EvaluationData& data)
 {
-    return WithOpenLetters(call, data);
+    const ExprRef value = WithOpenLetters(call, data);
+    return call->hasHead("DSolve") ? WithDerivatives(value) : value;
 }
 
 // Derivative[1] is a function that takes f.

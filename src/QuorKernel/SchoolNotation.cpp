@@ -312,8 +312,24 @@ std::vector<ExprRef> resultsIn(std::string_view source)
     return results;
 }
 
-// Whoever writes y' or looks for y by dsolve says that y is a function, and whoever writes f[x_] or f(x) = …
-// makes one.
+// As y is in dy/dt, and in dy(t)/dt.
+bool isDerived(std::string_view name, std::string_view source)
+{
+    const std::string differential = 'd' + std::string(name);
+    for (std::size_t at = source.find(differential); at != source.npos;
+         at = source.find(differential, at + 1)) {
+        std::string_view rest = WithoutBlanksBefore(source.substr(at + differential.size()));
+        if (rest.starts_with('(') && rest.find(')') != rest.npos)
+            rest = WithoutBlanksBefore(rest.substr(rest.find(')') + 1));
+        if (rest.starts_with('/') && WithoutBlanksBefore(rest.substr(1)).starts_with('d') &&
+            isNameAt(source, at, differential))
+            return true;
+    }
+    return false;
+}
+
+// Whoever writes y' or dy/dt, or looks for y by dsolve, says that y is a function, and whoever writes f[x_]
+// or f(x) = … makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
@@ -322,7 +338,7 @@ bool isMadeFunction(std::string_view name, std::string_view source)
             (source[next] == '\'' || definesFunction(source, at, next) || isGivenFunction(source, at, next)))
             return true;
     }
-    return isSought(name, source);
+    return isDerived(name, source) || isSought(name, source);
 }
 
 // What shows something is called as well, as Disk({0, 0}) in a figure. So is the algebra where it is missing:

@@ -362,6 +362,7 @@ TEST(Results, AreSolutionsAsBooksHaveThem)
           std::pair("solve(cos(x) = 0, x)[[1, 2]]", "Pi/2 + Pi*C[1]"),
           std::pair("solve(x^3 - 3x + 5 = 0, x)[[1, 2]]",
                     "-(1 + ((5 + Sqrt[21])/2)^(2/3))/((5 + Sqrt[21])/2)^(1/3)"),
+          std::pair("dsolve(y' = a y, y, x)[[2]]", "C[1]*E^(a*x)"),
           std::pair("diff(x^(1/3), x)", "1/(3*x^(2/3))"), std::pair("0.5 - x", "0.5 - x"),
           std::pair("solve(0.4 x + 0.7 y = 1.1, x)[[1, 2]]", "2.75 - 1.75*y"),
           std::pair("expand(1.23456789 (x + 0.1))", "1.23456789*x + 0.123456789"),
