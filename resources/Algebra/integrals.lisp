@@ -270,8 +270,7 @@
 (defun is-multiple (e x) (freeof x (plain ($ratsimp (divided e x)))))
 
 (defun definite-integral (f x from to)
-  (cond ((is-list f) (make-list-of (mapcar (lambda (part) (definite-integral part x from to)) (cdr f))))
-        ((or (is-list from) (is-list to)) (for-each-end 'definite-integral f x from to))
+  (cond ((or (is-list f) (is-list from) (is-list to)) (for-each-entry 'definite-integral f x from to))
         ; The ends don't see the letter of the integral: from 0 to t, e^-t is 1 - e^-t.
         ((or (involves from x) (involves to x))
          (let ((inner (variable-of '|inner of it|))) (definite-integral (maxima-substitute inner x f) inner from to)))

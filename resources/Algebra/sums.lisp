@@ -21,13 +21,16 @@
 
 (defun terms-of (f k from to) (loop for i from from to to collect (plain (maxima-substitute i k f))))
 
-; A function that has its letter there can be given a list, as others can.
-(defun for-each-end (value f k from to)
-  (make-list-of (if (is-list to) (mapcar (lambda (end) (funcall value f k from end)) (cdr to))
-                    (mapcar (lambda (end) (funcall value f k end to)) (cdr from)))))
+; Lists of one length belong together, as in a product: with n = {1, 2, 3}, the sum of k/n up to n is one for each n.
+(defun for-each-entry (value f k from to)
+  (let* ((given (list f from to)) (lists (remove-if-not 'is-list given))
+         (taken (if (cdr (remove-duplicates lists :key 'length)) (last lists) lists)))
+    (make-list-of
+      (apply 'mapcar (lambda (f from to) (funcall value f k from to))
+             (mapcar (lambda (part) (if (member part taken) (cdr part) (make-list (length (cdar taken)) :initial-element part))) given)))))
 
 (defun sum-of (f k from to)
-  (cond ((or (is-list from) (is-list to)) (for-each-end 'sum-of f k from to))
+  (cond ((or (is-list from) (is-list to)) (for-each-entry 'sum-of f k from to))
         ((and (integerp from) (integerp to) (< (- to from) 5000)) (sum-of-all (terms-of f k from to)))
         ((and (integerp from) (eq to '$inf)) (infinite-sum f k from))
         ((eq from '$minf)
@@ -218,7 +221,7 @@
       (multiple-value-bind (value is-sure) (drawn sums) (if is-sure (values value t) (drawn rows))))))
 
 (defun product-of (f k from to)
-  (cond ((or (is-list from) (is-list to)) (for-each-end 'product-of f k from to))
+  (cond ((or (is-list from) (is-list to)) (for-each-entry 'product-of f k from to))
         ((and (integerp from) (integerp to) (< (- to from) 5000)) (product-of-all (terms-of f k from to)))
         ((eq to '$inf)
          (let* ((n (letter-for (list f))) (value (or (in-time (one-limit (closed-product f k from n) n '$inf nil)) (refuse "unsure"))))
