@@ -312,7 +312,7 @@ std::vector<ExprRef> resultsIn(std::string_view source)
     return results;
 }
 
-// As y is in dy/dt, and in dy(t)/dt.
+// As y is in dy/dt and dy(t)/dt, unless it is the name of a formula.
 bool isDerived(std::string_view name, std::string_view source)
 {
     const std::string differential = 'd' + std::string(name);
@@ -338,7 +338,7 @@ bool isMadeFunction(std::string_view name, std::string_view source)
             (source[next] == '\'' || definesFunction(source, at, next) || isGivenFunction(source, at, next)))
             return true;
     }
-    return isDerived(name, source) || isSought(name, source);
+    return isSought(name, source);
 }
 
 // What shows something is called as well, as Disk({0, 0}) in a figure. So is the algebra where it is missing:
@@ -561,7 +561,9 @@ bool TypedInput::makesFunction(std::string_view name)
         results = resultsIn(text);
     const ExprRef symbol = SymbolOfInput(UnicodeToLinkText(FromUTF8(name)), Kernel::running().currentContext);
     const auto calls = [&symbol](ExprRef const& result) { return IsCalledIn(result.get(), symbol); };
-    return function->second = isMadeFunction(name, text) || std::ranges::any_of(*results, calls);
+    const bool isFormula = bool(Kernel::running().values.get(symbol.get()).expression);
+    return function->second = isMadeFunction(name, text) || (isDerived(name, text) && !isFormula) ||
+                              std::ranges::any_of(*results, calls);
 }
 
 bool IsParameter(std::string_view name, std::string_view before)
