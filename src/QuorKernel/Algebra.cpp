@@ -854,11 +854,16 @@ std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObje
     return letters;
 }
 
+void WaitForParametersIn(ExprObject const* expression)
+{
+    if (ContainsAnyLetter(expression, Kernel::running().values.parameters))
+        throw NoValueSignal();
+}
+
 void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> letters)
 {
-    if (!letters.empty() && !ContainsAnyLetter(expression, letters) &&
-        ContainsAnyLetter(expression, Kernel::running().values.parameters))
-        throw NoValueSignal();
+    if (!letters.empty() && !ContainsAnyLetter(expression, letters))
+        WaitForParametersIn(expression);
 }
 
 // Which letter x_k is shows when k has a number.

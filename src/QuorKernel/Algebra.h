@@ -66,8 +66,10 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
 // Those of all calls in a formula that work on one of these parameters: x of integrate(a x, x, 0, 1) for a.
 // So do ranges such as {k, 1, 3}, and what is replaced.
 std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula);
-// While f(p) = … is made, p is still to come. Who looks in what holds it for other letters alone waits for a
-// call of f, and there is no value.
+// While f(p) = … is made, p is still to come. What goes by how that is written, or by how often something is
+// done, waits for a call of f, and there is no value.
+void WaitForParametersIn(ExprObject const* expression);
+// So does who looks in what holds p for other letters alone.
 void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> letters);
 // What is about the variable of a table or plot itself, such as diff(x^2, x), is worked out before that has
 // values.

@@ -75,8 +75,8 @@ ExprRef entryOrName(ExprObject const* call, EvaluationData& data)
         return entry;
     if (values.keeps(list.get()))
         return nullptr;
-    if (call->length() == 3 && ContainsAnyLetter(list.get(), values.parameters))
-        throw NoValueSignal();
+    if (call->length() == 3)
+        WaitForParametersIn(list.get());
     // A list of this name elsewhere is another one.
     const ExprRef variable = VariableNamed(name.get()), own = valueOf(variable.get(), data);
     ExprRef const& value = own == variable ? name : own;
@@ -402,8 +402,7 @@ ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
     try {
         if (iterate(call->part(2), HUGE_VAL, data, [&] { carryOut(call->part(1), data); }))
             return Symbol::Null;
-        if (ContainsAnyLetter(call->part(2), Kernel::running().values.parameters))
-            throw NoValueSignal(); // so often as the function that is being defined will be told
+        WaitForParametersIn(call->part(2));
         const std::vector<ExprRef> range = ItemsOf(call->part(2));
         for (ExprRef const& end : std::span(range).subspan(range.size() > 1))
             if (ExprObject const* const unset = FindUnsetSymbol(end.get())) {

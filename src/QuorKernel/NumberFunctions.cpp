@@ -698,6 +698,7 @@ ExprRef compareValues(ExprObject const* call, EvaluationData&)
 template <class Relation>
 ExprRef compareExpressions(ExprObject const* call, EvaluationData&)
 {
+    WaitForParametersIn(call);
     return compareNeighbours(call, Relation());
 }
 
@@ -705,6 +706,7 @@ ExprRef isFree(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2)
         return nullptr;
+    WaitForParametersIn(call);
     return call->part(1)->contains(call->part(2)) ? Symbol::False : Symbol::True;
 }
 

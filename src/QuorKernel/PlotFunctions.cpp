@@ -60,8 +60,7 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
     Kernel& kernel = Kernel::running();
     if (kernel.dynamics.current())
         return false;
-    if (ContainsAnyLetter(value.get(), kernel.values.parameters))
-        throw NoValueSignal(); // each call of the function that is being defined has its own plot
+    WaitForParametersIn(value.get()); // each call has its own plot
     const bool isComplex = value->containsSymbolNamed("I");
     std::optional<Remark> remark = isComplex ? std::nullopt : RemarkOn(value.get());
     if (!remark) {
