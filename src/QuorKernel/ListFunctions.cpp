@@ -90,13 +90,13 @@ ExprRef endPart(ExprObject const* call, EvaluationData&)
 }
 
 // A letter may stand for a list, as in f(L) = Total[L]/Length[L], which is no average of values below a name.
-// So may a call that nobody could evaluate.
+// So may a call that nobody could evaluate. Numbers and texts have nothing that could be counted.
 ExprRef length(ExprObject const* call, EvaluationData&)
 {
     ExprObject const* const list = call->length() == 1 ? call->part(1) : nullptr;
-    const bool isOpen = list && !list->isList() &&
-                        (FindUnsetSymbol(list) || (list->isCall() && IsFunctionName(list->head()->text())));
-    if (!list || isOpen)
+    const bool isNone = list && !list->isList() &&
+                        (list->isAtom() || FindUnsetSymbol(list) || IsFunctionName(list->head()->text()));
+    if (!list || isNone)
         return nullptr;
     if (list->isList() && !list->isPackedArray() && int(MeasuredValues(list).size()) < list->length())
         Kernel::running().report("General", "count",
