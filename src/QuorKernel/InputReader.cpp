@@ -594,6 +594,19 @@ void refuseExponent(std::string_view source, std::size_t letter)
                                 std::string(number) + "*" + typed)};
 }
 
+constexpr std::string_view TimesTen = "x10";
+
+// So is 3x10^8, and x10 would be a name.
+void refusePowerOfTen(std::string_view source, std::size_t sign)
+{
+    const std::string number(numberBefore(source.substr(0, sign)));
+    const std::string_view behind = source.substr(sign);
+    if (!number.empty() && source[sign - 1] != ' ' && behind.starts_with(TimesTen) &&
+        WithoutBlanksBefore(behind.substr(TimesTen.size())).starts_with('^'))
+        throw SyntaxFault{characterCount(source.substr(0, sign)),
+                          eitherWay(number + "x10", number + "*10", number + "*x10")};
+}
+
 // 0xFF and 0b101 are meant as numbers, and would be 0.
 void refuseNumberOfBase(std::string_view source, std::size_t letter)
 {
@@ -738,9 +751,10 @@ void examineSource(std::string_view source)
             refuseExponent(source, at);
         else if (source[at] == '%')
             refusePercent(source, at);
-        else if (std::isalpha(static_cast<unsigned char>(source[at])))
+        else if (std::isalpha(static_cast<unsigned char>(source[at]))) {
+            refusePowerOfTen(source, at);
             refuseNumberOfBase(source, at);
-        else if (source.substr(at).starts_with(shortNameMark))
+        } else if (source.substr(at).starts_with(shortNameMark))
             refuseShortName(source, at);
         else if (source[at] == '.' || (at > 0 && std::isdigit(static_cast<unsigned char>(source[at])) &&
                                        !isInWord(source[at - 1]))) {
@@ -1109,7 +1123,7 @@ public:
             if (box->isCallOf("FractionBox", 2) && box->part(1)->isString() && box->part(2)->isString())
                 refuseMixedNumber(text, box->text(1), box->text(2), length);
             if (ExprObject const* const token = firstToken(box))
-                examineBefore(textOfToken(token));
+                examineBefore(textOfToken(token), box->isCallOf("SuperscriptBox", 2) ? "^" : "");
             addOperand(box, ReadBoxes);
         }
     }
@@ -1259,7 +1273,7 @@ private:
         return true;
     }
 
-    // The half of 3½, what is typed as 2.5e-3 and 0xFF, and the indices of v_0, a_1_2 and x_(n+1).
+    // The half of 3½, what is typed as 2.5e-3, 3x10^8 and 0xFF, and the indices of v_0, a_1_2 and x_(n+1).
     bool isRestOfNumber(std::string const& token) const
     {
         const auto isOfName = [](char c) {
@@ -1273,19 +1287,20 @@ private:
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (fractionIn(token) && isWholeNumber(before)) ||
                (before == "0" && std::isalpha(static_cast<unsigned char>(token[0]))) ||
-               (beginsExponent(token) && !before.empty() && numberBefore(before) == before);
+               ((beginsExponent(token) || token == TimesTen) && !before.empty() &&
+                numberBefore(before) == before);
     }
 
     // A line or an exponent may have taken the end of a number. What is refused without it is refused here:
     // 1 250/2, 1.5e-3/2 and 15%².
-    void examineBefore(std::string const& token) const
+    void examineBefore(std::string const& token, char const* sign) const
     {
         constexpr std::size_t most = 40;
         const std::size_t start = text.size() > most ? text.find(' ', text.size() - most) : 0;
         const std::string before = text.substr(std::min(start, text.size()));
         const bool isRest = isRestOfNumber(token);
         try {
-            examineSource(before + (isRest ? "" : " ") + token);
+            examineSource(before + (isRest ? "" : " ") + token + sign);
         } catch (SyntaxFault& fault) {
             fault.position = positionInBoxes(textLength - characterCount(before) + fault.position);
             throw;
