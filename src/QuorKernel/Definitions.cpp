@@ -726,6 +726,13 @@ std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
     return named;
 }
 
+// What a function does, as add(x) = (s = s + x) does, it does whenever it is called, and not when it is
+// defined.
+bool doesSomething(ExprObject const* body)
+{
+    return body->isCallOf(Symbol::CompoundExpression) || body->isCallOf(Symbol::Set);
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
@@ -742,7 +749,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
         return Symbol::Null;
     ExprObject const* const right = call->part(2);
-    if (right->isCallOf(Symbol::CompoundExpression) && assign(target.get(), right, true)) {
+    if (doesSomething(right) && assign(target.get(), right, true)) {
         reportFormula(); // each call takes the steps
         return Symbol::Null;
     }

@@ -381,6 +381,21 @@ public:
     }
 
 private:
+    // As s = s + x, t[[i]] = x and {a, b} = {b, a + b} do, of what is no parameter of a function.
+    static bool changesValue(ExprObject const* target, ExprObject const* value,
+                             std::vector<ExprRef> const& parameters)
+    {
+        const auto isChanged = [&](ExprRef const& part) {
+            return changesValue(part.get(), value, parameters);
+        };
+        if (target->isList())
+            return std::ranges::any_of(ArgumentsOf(target), isChanged);
+        ExprObject const* name = target;
+        while (name->isCallOf(Symbol::Part))
+            name = name->part(1);
+        return IsName(name) && !IsAmong(name, parameters) && (name != target || ContainsLetter(value, name));
+    }
+
     // line = (y = 2 x), and sys = {y = 2 x, x + y = 3}. In x = 5 || x = 6 nobody gives 5 || x a value.
     static ExprRef namingEquations(ExprObject const* read, ExprRef call)
     {
@@ -389,9 +404,12 @@ private:
         const auto isCondition = [](ExprObject const* part) {
             return part->isCallOf(Symbol::Set, 2) && ConnectsConditions(part->part(1));
         };
-        return isCondition(read) || isCondition(read->part(2))
-                   ? AsCondition(call.get())
-                   : ExprReplacePart(call, 2, assigningNothing(call->part(2)));
+        if (isCondition(read) || isCondition(read->part(2)))
+            return AsCondition(call.get());
+        const bool isStep =
+            HasArguments(call->part(1)) && call->part(2)->isCallOf(Symbol::Set, 2) &&
+            changesValue(call->part(2)->part(1), call->part(2)->part(2), ArgumentsOf(call->part(1)));
+        return isStep ? call : ExprReplacePart(call, 2, assigningNothing(call->part(2)));
     }
 
     // sin[x] and x // simplify, as with round brackets.
