@@ -726,11 +726,11 @@ std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
     return named;
 }
 
-// What a function does, as add(x) = (s = s + x) does, it does whenever it is called, and not when it is
-// defined.
+// What a function does, it does whenever it is called, and not when it is defined.
 bool doesSomething(ExprObject const* body)
 {
-    return body->isCallOf(Symbol::CompoundExpression) || body->isCallOf(Symbol::Set);
+    return body->isCallOf(Symbol::CompoundExpression) || body->isCallOf(Symbol::Set) || body->hasHead("Do") ||
+           body->hasHead("Print");
 }
 
 ExprRef set(ExprObject const* call, EvaluationData& data)
@@ -750,7 +750,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         return Symbol::Null;
     ExprObject const* const right = call->part(2);
     if (doesSomething(right) && assign(target.get(), right, true)) {
-        reportFormula(); // each call takes the steps
+        reportFormula();
         return Symbol::Null;
     }
     return defineFunction(target.get(), call);
