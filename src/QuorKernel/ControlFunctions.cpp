@@ -395,21 +395,32 @@ bool iterate(ExprObject const* range, double most, EvaluationData& data, std::fu
     return true;
 }
 
+// Do[body, range, inner range…]. False for what is no range.
+bool repeat(ExprObject const* call, int range, EvaluationData& data)
+{
+    bool isSound = true;
+    const bool isRange = iterate(call->part(range), HUGE_VAL, data, [&] {
+        if (range == call->length())
+            carryOut(call->part(1), data);
+        else
+            isSound = isSound && repeat(call, range + 1, data);
+    });
+    if (isRange)
+        return isSound;
+    WaitForParametersIn(call->part(range));
+    const std::vector<ExprRef> bounds = ItemsOf(call->part(range));
+    for (ExprRef const& end : std::span(bounds).subspan(bounds.size() > 1))
+        if (ExprObject const* const unset = FindUnsetSymbol(end.get())) {
+            Kernel::running().report("General", "value", TextOnUnsetSymbol(end.get(), unset));
+            throw NoValueSignal(); // the steps behind it would go on as if all had been done
+        }
+    return false;
+}
+
 ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
 {
-    if (call->length() != 2)
-        return nullptr;
     try {
-        if (iterate(call->part(2), HUGE_VAL, data, [&] { carryOut(call->part(1), data); }))
-            return Symbol::Null;
-        WaitForParametersIn(call->part(2));
-        const std::vector<ExprRef> range = ItemsOf(call->part(2));
-        for (ExprRef const& end : std::span(range).subspan(range.size() > 1))
-            if (ExprObject const* const unset = FindUnsetSymbol(end.get())) {
-                Kernel::running().report("General", "value", TextOnUnsetSymbol(end.get(), unset));
-                throw NoValueSignal(); // the steps behind it would go on as if all had been done
-            }
-        return nullptr;
+        return call->length() > 1 && repeat(call, 2, data) ? ExprRef(Symbol::Null) : nullptr;
     } catch (ReturnSignal const& signal) {
         return signal.value;
     }
