@@ -616,8 +616,10 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return remark;
     if (isPlotWithoutRange(value)) // in plot(y = x^2) no letter lacks a value
         return remarkOnPlot(value);
-    // What is wrong inside explains what is wrong around it. The right side of a :> waits.
-    const int last = value->isCallOf(Symbol::RuleDelayed, 2) ? 1 : value->length();
+    // What is wrong inside explains what is wrong around it. The right side of a :> waits, and so does what
+    // stands behind a condition.
+    const bool waits = value->isCallOf(Symbol::RuleDelayed, 2) || value->hasHead("If");
+    const int last = waits ? 1 : value->length();
     for (int i = firstBelowNames(value); i <= last; ++i)
         if (std::optional<Remark> remark = RemarkOn(value->part(i)))
             return remark;
