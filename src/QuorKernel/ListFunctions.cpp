@@ -199,11 +199,16 @@ ExprRef apply(ExprObject const* call, EvaluationData&)
     return Evaluate(MakeFunctionExpr(functionMeant(call->part(1)), std::span(arguments)).get());
 }
 
+bool hasKnownParts(ExprObject const* expression)
+{
+    return HasArguments(expression) && !isToCome(expression);
+}
+
 ExprRef join(ExprObject const* call, EvaluationData&)
 {
     std::vector<ExprRef> joined;
     for (ExprRef const& list : ArgumentsOf(call)) {
-        if (!HasArguments(list.get()) || list->head() != call->part(1)->head())
+        if (!hasKnownParts(list.get()) || list->head() != call->part(1)->head())
             return nullptr;
         std::ranges::move(ArgumentsOf(list.get()), std::back_inserter(joined));
     }
@@ -212,7 +217,7 @@ ExprRef join(ExprObject const* call, EvaluationData&)
 
 ExprRef reverse(ExprObject const* call, EvaluationData&)
 {
-    if (call->length() != 1 || !HasArguments(call->part(1)))
+    if (call->length() != 1 || !hasKnownParts(call->part(1)))
         return nullptr;
     std::vector<ExprRef> arguments = ArgumentsOf(call->part(1));
     std::ranges::reverse(arguments);
