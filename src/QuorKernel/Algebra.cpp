@@ -875,7 +875,15 @@ static bool hasOpenIndex(ExprRef const& letter)
            ContainsAnyLetter(letter->part(2), Kernel::running().values.parameters);
 }
 
-// So does what goes by zeros, by the looks of p alone, or by conditions for solutions.
+// {p, p^2} is one where p is a list.
+static bool mayBeMatrix(ExprRef const& list)
+{
+    return list->isList() &&
+           !std::ranges::all_of(ArgumentsOf(list.get()), &ExprObject::isList, &ExprRef::get);
+}
+
+// So does what goes by zeros, by the looks of p alone, or by conditions for solutions, and a transposed {p,
+// p^2}.
 static bool waitsForLooks(ExprObject const* call)
 {
     AlgebraFunction const* const function = functionCalled(call);
@@ -886,7 +894,8 @@ static bool waitsForLooks(ExprObject const* call)
     const bool hasOpenLetter =
         !LettersOfCall(call).empty() && std::any_of(arguments.begin() + 1, arguments.end(), hasOpenIndex);
     const bool waits = isOrder(call, call->length()) || hasConditions || hasOpenLetter ||
-                       basis == Basis::Zeros || (basis == Basis::Looks && arguments.front()->isSymbol());
+                       basis == Basis::Zeros || (basis == Basis::Looks && arguments.front()->isSymbol()) ||
+                       (call->hasHead("Transpose") && mayBeMatrix(arguments.front()));
     return waits && ContainsAnyLetter(call, Kernel::running().values.parameters);
 }
 
