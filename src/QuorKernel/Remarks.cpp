@@ -180,6 +180,17 @@ int firstBelowNames(ExprObject const* value)
     return hasNames ? HeadingCount(value) + 1 : 1;
 }
 
+// The places of the first and the last part that has been worked out. The rest waits: the right side of a :>,
+// what stands behind a condition, and what a table repeats.
+std::pair<int, int> partsWorkedOut(ExprObject const* value)
+{
+    if (value->hasHead("Piecewise"))
+        return {1, 0};
+    if (value->isCallOf(Symbol::RuleDelayed, 2) || value->hasHead("If"))
+        return {1, 1};
+    return {value->hasHead("Table") ? 2 : firstBelowNames(value), value->length()};
+}
+
 // None of what is no product.
 std::vector<ExprRef> factorsOf(ExprObject const* call)
 {
@@ -579,7 +590,8 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 {
     if (!formula->isCall())
         return std::nullopt;
-    for (int i = IsNameWithIndex(formula) ? 2 : firstBelowNames(formula); i <= formula->length(); ++i)
+    const auto [first, last] = partsWorkedOut(formula);
+    for (int i = IsNameWithIndex(formula) ? 2 : first; i <= last; ++i)
         if (std::optional<Remark> remark = remarkOnFormula(formula->part(i)))
             return remark;
     if (std::optional<Remark> remark = remarkOnArguments(formula))
@@ -616,11 +628,9 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return remark;
     if (isPlotWithoutRange(value)) // in plot(y = x^2) no letter lacks a value
         return remarkOnPlot(value);
-    // What is wrong inside explains what is wrong around it. The right side of a :> waits, and so does what
-    // stands behind a condition.
-    const bool waits = value->isCallOf(Symbol::RuleDelayed, 2) || value->hasHead("If");
-    const int last = waits ? 1 : value->length();
-    for (int i = firstBelowNames(value); i <= last; ++i)
+    // What is wrong inside explains what is wrong around it.
+    const auto [first, last] = partsWorkedOut(value);
+    for (int i = first; i <= last; ++i)
         if (std::optional<Remark> remark = RemarkOn(value->part(i)))
             return remark;
     return remarkOnCall(value);
