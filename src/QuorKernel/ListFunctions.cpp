@@ -166,6 +166,13 @@ ExprRef functionMeant(ExprObject const* function)
     return named ? named : ExprRef(function);
 }
 
+// The call with it, while the list is still to come. Null where nothing changes.
+ExprRef withFunctionMeant(ExprObject const* call, int place)
+{
+    const ExprRef function = functionMeant(call->part(place));
+    return function == call->part(place) ? nullptr : ExprReplacePart(call, place, function);
+}
+
 // f around the parts at exactly this level.
 ExprRef mapAtLevel(ExprObject const* function, ExprObject const* expression, int level)
 {
@@ -182,8 +189,10 @@ ExprRef map(ExprObject const* call, EvaluationData&)
 {
     const bool hasLevel =
         call->length() == 3 && call->part(3)->isListOf(1) && call->part(3, 1)->isMachineInteger();
-    if ((call->length() != 2 && !hasLevel) || isToCome(call->part(2)))
+    if (call->length() != 2 && !hasLevel)
         return nullptr;
+    if (isToCome(call->part(2)))
+        return withFunctionMeant(call, 1);
     const int level = hasLevel ? call->partInteger(3, 1) : 1;
     return level >= 1 ? Evaluate(mapAtLevel(functionMeant(call->part(1)).get(), call->part(2), level).get())
                       : nullptr;
@@ -191,8 +200,10 @@ ExprRef map(ExprObject const* call, EvaluationData&)
 
 ExprRef apply(ExprObject const* call, EvaluationData&)
 {
-    if (call->length() != 2 || isToCome(call->part(2)))
+    if (call->length() != 2)
         return nullptr;
+    if (isToCome(call->part(2)))
+        return withFunctionMeant(call, 1);
     if (!HasArguments(call->part(2)))
         return call->part(2);
     std::vector<ExprRef> arguments = ArgumentsOf(call->part(2));
@@ -347,8 +358,10 @@ ExprRef withNamesApart(ExprObject const* condition)
 // not decided, as 12 > k, the call stays.
 ExprRef select(ExprObject const* call, EvaluationData&)
 {
-    if (call->length() != 2 || !call->part(1)->isList())
+    if (call->length() != 2)
         return nullptr;
+    if (!call->part(1)->isList())
+        return withFunctionMeant(call, 2);
     std::vector<ExprRef> values = ArgumentsOf(call->part(1));
     const ExprRef function = functionMeant(call->part(2));
     bool isDecided = true, isTold = false;
