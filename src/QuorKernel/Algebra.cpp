@@ -946,12 +946,14 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     return withValues;
 }
 
-// As diff(f, x) does, and each call of T after T(f) = diff(f, x).
+// As diff(f, x) does, and each call of T after T(f) = diff(f, x). What calls itself is given values.
 static bool worksWith(ExprObject const* call, ExprRef const& letter)
 {
     const SymbolValues::Value function = Kernel::running().values.get(call->head());
+    const bool callsItself = function.isFunction() && function.expression->contains(call->head());
     const std::vector<ExprRef> letters =
-        function.written ? function.written->inner
+        callsItself        ? std::vector<ExprRef>()
+        : function.written ? function.written->inner
         : function.isFunction()
             ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
             : std::vector<ExprRef>();
