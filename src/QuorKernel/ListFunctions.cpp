@@ -61,16 +61,20 @@ ExprRef partAt(ExprObject const* given, std::span<ExprRef const> places)
     return MakeFunctionExpr(isAll ? expression->head() : place->head(), std::span(parts));
 }
 
-// A list that is still to come, as in f(L) = Sort[L][[1]], has other parts than its call. Sums and equations
-// are what they are.
+// A list that is still to come, as in f(L) = Sort[L][[1]] and f(L) = (L + 1)[[1]], has other parts than its
+// formula. Lists and equations are what they are.
 bool isToCome(ExprObject const* expression)
 {
     if (expression->isSymbol())
         return IsAmong(expression, Kernel::running().values.parameters);
+    if (!expression->isCall() || expression->isList() || expression->isRule() ||
+        expression->isCallOf(Symbol::Equal))
+        return false;
     ExprObject const* const head = expression->head();
-    const bool isUnknownList = !expression->isAtom() && head->isSymbol() && IsFunctionName(head->text()) &&
+    const bool isUnknownList = head->isSymbol() && IsFunctionName(head->text()) &&
                                !IsAlgebraName(head->text()) && FindUnsetSymbol(expression);
-    return isUnknownList || AwaitsMatrices(expression);
+    return isUnknownList || std::ranges::any_of(ArgumentsOf(expression), isToCome, &ExprRef::get) ||
+           AwaitsMatrices(expression);
 }
 
 ExprRef part(ExprObject const* call, EvaluationData&)
