@@ -206,8 +206,11 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     if (ExprRef cases = caseOfEachEntry(condition, call, data))
         return cases;
     const bool isDecided = condition == Symbol::True || condition == Symbol::False;
-    if (!isDecided && !hasOpenSlot(condition))
-        condition = WithAssumptions(WithExactValues(condition.get())); // of products of matrices, for example
+    if (!isDecided && !hasOpenSlot(condition)) { // of products of matrices, for example
+        const ExprRef exact = WithAssumptions(WithExactValues(condition.get()));
+        if (exact != condition && !Kernel::running().values.keeps(condition.get()))
+            condition = exact;
+    }
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
     if (branch <= call->length())
         return valueOf(call->part(branch), data);

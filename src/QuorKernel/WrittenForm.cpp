@@ -20,10 +20,23 @@ bool holdsList(ExprRef const& part)
     return part->contains(BuiltinSymbol(Symbol::List)) || HoldsMatrix(part);
 }
 
+// The k of {t, k}, up to which a sum counts, may also be the list that it goes through.
+bool endsRange(ExprObject const* formula, ExprRef const& letter)
+{
+    if (!formula->isCall())
+        return false;
+    for (int i = 2; i <= formula->length(); ++i)
+        if (IsRange(formula, i) && formula->part(i)->isListOf(2) &&
+            ContainsLetter(formula->part(i, 2), letter.get()))
+            return true;
+    return std::ranges::any_of(ArgumentsOf(formula),
+                               [&](ExprRef const& part) { return endsRange(part.get(), letter); });
+}
+
 // What stands behind the first argument, as x in D[x^2, x], can be no list.
 bool needsNumber(ExprObject const* formula, ExprRef const& letter)
 {
-    if (!formula->isCall())
+    if (!formula->isCall() || endsRange(formula, letter))
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
     const auto isAbout = [&letter](ExprRef const& part) { return ContainsLetter(part.get(), letter.get()); };
@@ -137,7 +150,9 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
                                                    std::vector<ExprRef> const& letters, ExprRef const& value)
 {
     const auto isNumber = [&](ExprRef const& letter) { return needsNumber(formula.get(), letter); };
-    const auto isList = [&](ExprRef const& letter) { return standsBesideList(formula.get(), letter); };
+    const auto isList = [&](ExprRef const& letter) {
+        return standsBesideList(formula.get(), letter) || endsRange(formula.get(), letter);
+    };
     std::vector<ExprRef> inner = LettersBeside(letters, formula.get()), divisors;
     if (!value || IsCalledIn(formula.get(), MakeSymbolExpr("N"))) // which leaves letters as they are
         divisors.push_back(MakeIntegerExpr(0));                   // all numbers ask the form
