@@ -76,6 +76,8 @@ ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
 ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
                    std::vector<ExprRef> const& arguments)
 {
+    if (stored.isLocal) // got its value here, as j does in g(a) = table(j, {j, {1, a}})
+        return stored.expression;
     Kernel& kernel = Kernel::running();
     WrittenForm const* const written = stored.written.get();
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
