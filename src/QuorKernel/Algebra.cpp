@@ -1202,6 +1202,12 @@ ExprRef WithFormulasWorkedOut(ExprRef const& value)
     }
 }
 
+ExprRef ValueToLookAt(ExprObject const* value)
+{
+    WaitForParametersIn(value);
+    return WithFormulasWorkedOut(value);
+}
+
 ExprRef WithListWorkedOut(ExprObject const* value)
 {
     return value->isList() || Kernel::running().values.keeps(value) ? ExprRef(value) : WithExactValues(value);

@@ -66,8 +66,8 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
 // Those of all calls in a formula that work on one of these parameters: x of integrate(a x, x, 0, 1) for a.
 // So do ranges such as {k, 1, 3}, and what is replaced.
 std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula);
-// While f(p) = … is made, p is still to come. What goes by how that is written, or by how often something is
-// done, waits for a call of f, and there is no value.
+// While f(p) = … is made, p is still to come. Who needs to know it waits for a call of f, and there is no
+// value.
 void WaitForParametersIn(ExprObject const* expression);
 // So does who looks in what holds p for other letters alone.
 void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> letters);
@@ -107,6 +107,8 @@ ExprRef WithValuesForAllNumbers(ExprObject const* value);
 // As WithExactValues outside of inputs, whose numbers are decimal. A formula stays where the algebra has no
 // answer; while that is at work for somebody else, what is shown comes again a second later.
 ExprRef WithFormulasWorkedOut(ExprRef const& value);
+// The same for who goes by how a value is written. What a function will be given may be written otherwise.
+ExprRef ValueToLookAt(ExprObject const* value);
 // As WithExactValues for what may come to a list, such as ln(d): functions of measured values look into
 // theirs.
 ExprRef WithListWorkedOut(ExprObject const* value);

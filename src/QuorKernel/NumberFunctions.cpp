@@ -698,16 +698,15 @@ ExprRef compareValues(ExprObject const* call, EvaluationData&)
 template <class Relation>
 ExprRef compareExpressions(ExprObject const* call, EvaluationData&)
 {
-    WaitForParametersIn(call);
-    return compareNeighbours(call, Relation());
+    return compareNeighbours(ExprMapParts(call, ValueToLookAt).get(), Relation());
 }
 
 ExprRef isFree(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2)
         return nullptr;
-    WaitForParametersIn(call);
-    return call->part(1)->contains(call->part(2)) ? Symbol::False : Symbol::True;
+    const ExprRef value = ValueToLookAt(call->part(1)), part = ValueToLookAt(call->part(2));
+    return value->contains(part.get()) ? Symbol::False : Symbol::True;
 }
 
 // Of a matrix, too, this is a power of E.

@@ -37,9 +37,8 @@ ExprRef toString(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1)
         return nullptr;
-    WaitForParametersIn(call->part(1));
     ExprObject const* const form = call->length() > 1 ? call->part(2) : BuiltinSymbol(Symbol::OutputForm);
-    return MakeStringExpr(WriteForm(call->part(1), form));
+    return MakeStringExpr(WriteForm(ValueToLookAt(call->part(1)).get(), form));
 }
 
 // The inputs under HoldComplete; $Failed, with a message, when they cannot be read.
