@@ -978,7 +978,15 @@ ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
         if (!ContainsLetter(subject.get(), variable)) // diff(f, v), for v = x and v = y
             return formula;
     }
-    return WithExactValues(Evaluate(formula).get());
+    HeldReports reasons(kernel);
+    try {
+        const ExprRef value = WithExactValues(Evaluate(formula).get());
+        reasons.tell();
+        return value;
+    } catch (NoValueSignal) { // primeq(x + 1)
+        reasons.drop();
+        return formula;
+    }
 }
 
 // A window with a button for each answer. Null when there is nobody who could press one. Who closes it wants

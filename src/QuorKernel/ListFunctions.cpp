@@ -323,7 +323,7 @@ bool isBeforeWithDecimals(std::pair<ExprRef, ExprRef> const& a, std::pair<ExprRe
 }
 
 // What stands above a column or a table stays there.
-ExprRef sort(ExprObject const* call, EvaluationData&)
+ExprRef sort(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 1 || !call->part(1)->isList())
         return nullptr;
@@ -331,8 +331,10 @@ ExprRef sort(ExprObject const* call, EvaluationData&)
     std::vector<std::pair<ExprRef, ExprRef>> sorted;
     for (ExprRef const& value : values)
         sorted.emplace_back(WithDecimals(value.get()), value);
-    if (std::ranges::any_of(sorted, [](auto const& entry) { return rankOf(entry.first) == Rank::Unknown; }))
-        return nullptr;
+    if (std::ranges::any_of(sorted, [](auto const& entry) { return rankOf(entry.first) == Rank::Unknown; })) {
+        const ExprRef known = WithFormulasWorkedOut(call->part(1)); // (-1)^gcd(3, 6)
+        return known == call->part(1) ? nullptr : sort(ExprReplacePart(call, 1, known).get(), data);
+    }
     std::ranges::stable_sort(sorted.begin() + HeadingCount(call->part(1)), sorted.end(),
                              isBeforeWithDecimals);
     std::vector<ExprRef> result;
