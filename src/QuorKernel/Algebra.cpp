@@ -1210,12 +1210,6 @@ ExprRef WithFormulasWorkedOut(ExprRef const& value)
     }
 }
 
-ExprRef ValueToLookAt(ExprObject const* value)
-{
-    WaitForParametersIn(value);
-    return WithFormulasWorkedOut(value);
-}
-
 ExprRef WithListWorkedOut(ExprObject const* value)
 {
     return value->isList() || Kernel::running().values.keeps(value) ? ExprRef(value) : WithExactValues(value);

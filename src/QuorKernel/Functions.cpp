@@ -31,9 +31,9 @@ Registered const& calledFunction(ExprObject const* call)
 // What stands for a value, such as Solve[x == 2, x], is worked out for who wants to look at it.
 ExprRef valueForFunction(ExprObject const* argument, Numbers numbers)
 {
-    return numbers == Numbers::Decimal ? WithDecimals(argument)
-           : argument->isList()        ? ExprRef(argument)
-                                       : WithExactValues(argument);
+    return numbers == Numbers::Decimal                       ? WithDecimals(argument)
+           : numbers == Numbers::Exact && argument->isList() ? ExprRef(argument)
+                                                             : WithExactValues(argument);
 }
 
 // Exact numbers as far as the function takes them, else their decimals.
@@ -47,7 +47,7 @@ ExprRef exactAnswer(ExprObject const* call, EvaluationData& data)
     const auto [function, numbers, isOfAlgebra] = calledFunction(call);
     const ExprRef given = ExprMapParts(
         call, [numbers = numbers](ExprObject const* part) { return valueForFunction(part, numbers); });
-    const Temporarily exact(Kernel::running().keepsExact, numbers == Numbers::Exact);
+    const Temporarily exact(Kernel::running().keepsExact, numbers != Numbers::Decimal);
     if (ExprRef value = function(given.get(), data))
         return value;
     const ExprRef inDecimals = ExprMapParts(given.get(), WithDecimals);
@@ -84,7 +84,7 @@ ExprRef answer(ExprObject const* call, EvaluationData& data)
 void RegisterFunctions(std::span<FunctionRow const> rows, Numbers numbers)
 {
     for (FunctionRow const& row : rows) {
-        const EvaluatorFunction held = numbers == Numbers::Exact ? row.function : heldAnswer;
+        const EvaluatorFunction held = numbers == Numbers::Decimal ? heldAnswer : row.function;
         RegisterEvaluatorFunction(row.name, row.hold ? held : answer, row.hold);
         registered()[row.name] = {row.function, numbers, IsAlgebraName(row.name)};
     }

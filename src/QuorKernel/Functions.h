@@ -14,10 +14,12 @@ struct FunctionRow
     EvaluatorFunction function;
     bool hold = false; // gets its arguments as written
 };
-// What a function takes for numbers: exact ones such as 1/3, too, or decimal ones alone.
+// What a function takes for numbers: exact ones such as 1/3, too, or decimal ones alone. Lists are given as
+// they are, with entries that may have yet to be worked out, but to who looks at how these are written.
 enum class Numbers
 {
     Exact,
+    ExactInLists,
     Decimal
 };
 void RegisterFunctions(std::span<FunctionRow const> rows, Numbers numbers = Numbers::Exact);

@@ -698,15 +698,16 @@ ExprRef compareValues(ExprObject const* call, EvaluationData&)
 template <class Relation>
 ExprRef compareExpressions(ExprObject const* call, EvaluationData&)
 {
-    return compareNeighbours(ExprMapParts(call, ValueToLookAt).get(), Relation());
+    WaitForParametersIn(call);
+    return compareNeighbours(call, Relation());
 }
 
 ExprRef isFree(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2)
         return nullptr;
-    const ExprRef value = ValueToLookAt(call->part(1)), part = ValueToLookAt(call->part(2));
-    return value->contains(part.get()) ? Symbol::False : Symbol::True;
+    WaitForParametersIn(call);
+    return call->part(1)->contains(call->part(2)) ? Symbol::False : Symbol::True;
 }
 
 // Of a matrix, too, this is a power of E.
@@ -817,6 +818,9 @@ constexpr FunctionRow rows[] = {
     {"LessEqual", compareNumbers<std::less_equal<>>},
     {"Greater", compareNumbers<std::greater<>>},
     {"GreaterEqual", compareNumbers<std::greater_equal<>>},
+};
+// They look at how values are written.
+constexpr FunctionRow rowsOfLooks[] = {
     {"SameQ", compareExpressions<std::equal_to<>>},
     {"UnsameQ", compareExpressions<std::not_equal_to<>>},
     {"FreeQ", isFree},
@@ -876,4 +880,5 @@ ExprRef GatherNumbers(ExprObject const* value)
 void RegisterNumberFunctions()
 {
     RegisterFunctions(rows);
+    RegisterFunctions(rowsOfLooks, Numbers::ExactInLists);
 }

@@ -38,7 +38,8 @@ ExprRef toString(ExprObject const* call, EvaluationData&)
     if (call->length() < 1)
         return nullptr;
     ExprObject const* const form = call->length() > 1 ? call->part(2) : BuiltinSymbol(Symbol::OutputForm);
-    return MakeStringExpr(WriteForm(ValueToLookAt(call->part(1)).get(), form));
+    WaitForParametersIn(call->part(1));
+    return MakeStringExpr(WriteForm(call->part(1), form));
 }
 
 // The inputs under HoldComplete; $Failed, with a message, when they cannot be read.
@@ -198,7 +199,6 @@ ExprRef simpleString(ExprObject const* call, EvaluationData&)
 constexpr FunctionRow rows[] = {
     {"StringJoin", joinStrings},
     {"StringLength", stringLength},
-    {"ToString", toString},
     {"ToExpression", toExpression},
     {"MakeExpression", makeExpression, true},
     {"MakeBoxes", makeBoxes, true},
@@ -209,10 +209,12 @@ constexpr FunctionRow rows[] = {
     {"FrontEnd`Private`InputFieldBoxToNumberExpression", readField<FieldValue::Number>, true},
     {"FrontEnd`Private`BoxToSimpleString", simpleString, true},
 };
+constexpr FunctionRow rowsOfLooks[] = {{"ToString", toString}};
 
 }
 
 void RegisterTextFunctions()
 {
     RegisterFunctions(rows);
+    RegisterFunctions(rowsOfLooks, Numbers::ExactInLists);
 }
