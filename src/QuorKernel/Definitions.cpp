@@ -726,11 +726,16 @@ std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
     return named;
 }
 
-// What a function does, it does whenever it is called, and not when it is defined.
+// What a function does, it does whenever it is called, and not when it is defined. What it looks at may have
+// changed by then.
 bool doesSomething(ExprObject const* body)
 {
+    const std::vector<ExprRef> parts = ArgumentsOf(body);
     return body->isCallOf(Symbol::CompoundExpression) || body->isCallOf(Symbol::Set) || body->hasHead("Do") ||
-           body->hasHead("Print");
+           body->hasHead("Print") ||
+           (body->hasHead("If") && !parts.empty() &&
+            std::any_of(parts.begin() + 1, parts.end(),
+                        [](ExprRef const& branch) { return doesSomething(branch.get()); }));
 }
 
 ExprRef set(ExprObject const* call, EvaluationData& data)
