@@ -353,8 +353,8 @@ bool iterate(ExprObject const* range, double most, EvaluationData& data, std::fu
         bounds.push_back(valueOf(range->part(i), data));
     if (range->length() > 1 && !variable)
         return false;
-    if (variable && bounds.size() == 1) // {k, W.x}, {d, Divisors[28]}
-        bounds[0] = WithListWorkedOut(bounds[0].get());
+    for (ExprRef& bound : bounds) // {k, W.x}, {d, Divisors[28]}, {i, 1, GCD[4, 6]}
+        bound = WithListWorkedOut(bound.get());
     if (variable && bounds.size() == 1 && bounds[0]->isList()) {
         iterateList(variable.get(), bounds[0].get(), body);
         return true;
@@ -459,7 +459,10 @@ ExprRef table(ExprObject const* call, EvaluationData& data)
             counters.emplace_back(call->part(i, 1));
     WaitForLetters(call->part(1), counters);
     const bool isMade = call->length() >= 2 && !Kernel::running().values.keeps(call->part(1));
-    return isMade ? makeTable(call, 2, data) : nullptr;
+    if (ExprRef made = isMade ? makeTable(call, 2, data) : nullptr)
+        return made;
+    const ExprRef waiting = call->length() > 1 ? WithValuesOfLetters(call) : call;
+    return waiting == call ? nullptr : waiting;
 }
 
 ExprRef releaseHold(ExprObject const* call, EvaluationData& data)

@@ -170,11 +170,13 @@ ExprRef functionMeant(ExprObject const* function)
     return named ? named : ExprRef(function);
 }
 
-// The call with it, while the list is still to come. Null where nothing changes.
+// The call with it, and with the values that hold now, while the list is still to come. Null where nothing
+// changes.
 ExprRef withFunctionMeant(ExprObject const* call, int place)
 {
-    const ExprRef function = functionMeant(call->part(place));
-    return function == call->part(place) ? nullptr : ExprReplacePart(call, place, function);
+    const ExprRef function = functionMeant(call->part(place)),
+                  waiting = WithValuesOfLetters(ExprReplacePart(call, place, function).get());
+    return waiting == call ? nullptr : waiting;
 }
 
 // f around the parts at exactly this level.

@@ -201,11 +201,15 @@ ExprRef ValueOfAnswer(ExprObject const* answer)
 
 ExprRef WithValuesOfLetters(ExprObject const* part)
 {
+    constexpr char const* ofLists[] = {"Apply",      "First",        "Function", "If",      "Join",   "Last",
+                                       "Length",     "Map",          "Range",    "Reverse", "Select", "Sort",
+                                       "StringJoin", "StringLength", "Table",    "ToString"};
     if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
         return Evaluate(part);
-    if (!part->isCall() || !(IsFormula(part) || part->isCallOf("If")))
+    const auto isHead = [part](char const* name) { return part->hasHead(name); };
+    if (!part->isCall() || !(part->isList() || IsFormula(part) || std::ranges::any_of(ofLists, isHead)))
         return part;
-    const OpenSymbols open(Kernel::running().values.open, LettersOfCall(part));
+    const OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
     return ExprMapParts(part, WithValuesOfLetters);
 }
 
