@@ -1,7 +1,8 @@
 ; Sums and products.
 (in-package :maxima)
 
-(defun iterated (f ranges-and-options one)
+; The letter of {k, {5, 7}} goes through that list.
+(defun iterated (f ranges-and-options one all)
   (let ((ranges (remove-if (lambda (r) (is-call r 'rule)) ranges-and-options)))
     (unless ranges (refuse "range"))
     (with-options (remove-if-not (lambda (r) (is-call r 'rule)) ranges-and-options)
@@ -12,12 +13,13 @@
           (when (and (variables-in to) (part-with f k (function-of '|Subscript|))) (refuse "unset" (from-maxima to))) ; how many x_i there are
           ; The ends don't see the letter of the sum: that of n up to n has n terms.
           (let ((inner (if (freeof k (make-list-of (cddr range))) k (letter-for (list range)))) (step (caddr bounds)))
-            (setq f (if step (funcall one (maxima-substitute (plus from (times step inner)) k f) inner 0
-                                      (if (member to '($inf $minf)) '$inf (call-of '$floor (divided (difference to from) step))))
-                        (funcall one (maxima-substitute inner k f) inner from to)))))))))
+            (setq f (cond ((and (is-list to) (not (cdr bounds))) (funcall all (mapcar (lambda (entry) (plain (maxima-substitute entry k f))) (cdr to))))
+                          (step (funcall one (maxima-substitute (plus from (times step inner)) k f) inner 0
+                                         (if (member to '($inf $minf)) '$inf (call-of '$floor (divided (difference to from) step)))))
+                          (t (funcall one (maxima-substitute inner k f) inner from to))))))))))
 
-(define |Sum| (f &rest ranges) (iterated f ranges 'sum-of))
-(define |Product| (f &rest ranges) (iterated f ranges 'product-of))
+(define |Sum| (f &rest ranges) (iterated f ranges 'sum-of 'sum-of-all))
+(define |Product| (f &rest ranges) (iterated f ranges 'product-of 'product-of-all))
 
 (defun terms-of (f k from to) (loop for i from from to to collect (plain (maxima-substitute i k f))))
 
