@@ -396,15 +396,23 @@ private:
         return IsName(name) && !IsAmong(name, parameters) && (name != target || ContainsLetter(value, name));
     }
 
-    // line = (y = 2 x), and sys = {y = 2 x, x + y = 3}. In x = 5 || x = 6 nobody gives 5 || x a value.
+    // line = (y = 2 x), and sys = {y = 2 x, x + y = 3}. In x = 5 || x = 6 nobody gives 5 || x a value, but
+    // f(n) = n > 2 && n = 3 defines f.
     static ExprRef namingEquations(ExprObject const* read, ExprRef call)
     {
         if (!call->isCallOf(Symbol::Set, 2) && !call->isCallOf(Symbol::SetDelayed, 2))
             return call;
-        const auto isCondition = [](ExprObject const* part) {
-            return part->isCallOf(Symbol::Set, 2) && ConnectsConditions(part->part(1));
+        const auto connected = [](ExprObject const* part) { // the 5 || x of 5 || x = 6
+            return part->isCallOf(Symbol::Set, 2) && ConnectsConditions(part->part(1)) ? part->part(1)
+                                                                                       : nullptr;
         };
-        if (isCondition(read) || isCondition(read->part(2)))
+        ExprObject const* const inner = connected(read->part(2));
+        const auto isWhole = [](ExprObject const* part) {
+            return IsComparison(part) || part->hasHead("Not");
+        };
+        const bool isCompared = inner && (ExprRef(inner->part(inner->length())) == ExprRef(read->part(1)) ||
+                                          (IsName(read->part(1)) && !isWhole(inner->part(1))));
+        if (isCompared || connected(read))
             return AsCondition(call.get());
         const bool isStep =
             HasArguments(call->part(1)) && call->part(2)->isCallOf(Symbol::Set, 2) &&
