@@ -1,13 +1,17 @@
 ; The smallest and the largest value: where the derivative is zero, at the ends of roots and where sizes turn, and far away.
 (in-package :maxima)
 
-(define |Minimize| (f range &rest options) (with-options options (extreme-where f range 1)))
-(define |Maximize| (f range &rest options) (with-options options (extreme-where f range -1)))
+(define |Minimize| (f range &rest options) (extreme-with options f range 1))
+(define |Maximize| (f range &rest options) (extreme-with options f range -1))
+(defun refuse-as-extreme (sign) (refuse "arguments" (if (plusp sign) '|Minimize| '|Maximize|)))
+(defun extreme-with (options f range sign)
+  (when (some (lambda (part) (or (is-condition part) (is-call part 'mequal 'mand))) (range-of range)) (refuse-as-extreme sign)) ; maximize(x y, x + y = 4, {x, y})
+  (with-options options (extreme-where f range sign)))
 ; Conditions stand beside the function or behind the letter, as for an equation: maximize({x (10 - 2x)^2, 0 < x < 5}, x). Ends are
 ; those of a plot: maximize(x (10 - 2x)^2, x, 0, 5).
 (defun extreme-where (f range sign)
   (destructuring-bind (x &optional low high &rest others) (range-of range)
-    (when (and low (null high)) (refuse "arguments" (if (plusp sign) '|Minimize| '|Maximize|)))
+    (when (and low (null high)) (refuse-as-extreme sign))
     (let* ((has-ends (and high (null others))) (ends (and has-ends (list (list '(mgeqp simp) x low) (list '(mleqp simp) x high))))
            (conditions (append ends (and (is-list f) (relations-of (make-list-of (cddr f)))))))
       (unless (every 'is-inequality conditions) (refuse "unsolved"))
