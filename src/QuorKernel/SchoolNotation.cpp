@@ -424,13 +424,19 @@ bool isNeedless(std::string_view source)
                          !inside.starts_with(OperandPrefix));
 }
 
-// No function is given itself: the p of p (1 - p) is a letter.
+// No function is given itself: the p of p (1 - p) is a letter. But map may be given it, as in
+// total(map(total, m)).
 bool isGivenItself(std::string_view name, std::string_view inside)
 {
+    const auto isArgument = [inside](std::size_t from, std::size_t behind) {
+        const std::size_t before = inside.find_last_not_of(' ', from - 1);
+        return from > 0 && before != inside.npos && (inside[before] == '(' || inside[before] == ',') &&
+               behind != inside.npos && (inside[behind] == ',' || inside[behind] == ')');
+    };
     for (std::size_t at = inside.find(name); at != inside.npos; at = inside.find(name, at + 1)) {
         const std::size_t behind = inside.find_first_not_of(" '", at + name.size()); // f(f'(2)) calls it
         const bool isCalled = behind != inside.npos && (inside[behind] == '(' || inside[behind] == '[');
-        if (isNameAt(inside, at, name) && !isCalled)
+        if (isNameAt(inside, at, name) && !isCalled && !isArgument(at, behind))
             return true;
     }
     return false;
