@@ -484,7 +484,7 @@ ExprRef evaluatedAsWritten(ExprObject const* written, std::vector<ExprRef> const
     const HeldReports silent(Kernel::running());
     const OpenSymbols open(values.open, letters);
     try {
-        return Evaluate(written);
+        return WithValuesOfLetters(Evaluate(written).get());
     } catch (NoValueSignal) {
         return nullptr;
     }
