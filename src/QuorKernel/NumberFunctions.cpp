@@ -702,12 +702,23 @@ ExprRef compareExpressions(ExprObject const* call, EvaluationData&)
     return compareNeighbours(call, Relation());
 }
 
+// There is no 4 in 7/4.
+bool holds(ExprObject const* value, ExprRef const& part)
+{
+    if (!value->isCall() || ExprRef(value) == part)
+        return value->contains(part.get());
+    return !IsFraction(value) && (holds(value->head(), part) ||
+                                  std::ranges::any_of(ArgumentsOf(value), [&part](ExprRef const& inner) {
+                                      return holds(inner.get(), part);
+                                  }));
+}
+
 ExprRef isFree(ExprObject const* call, EvaluationData&)
 {
     if (call->length() != 2)
         return nullptr;
     WaitForParametersIn(call);
-    return call->part(1)->contains(call->part(2)) ? Symbol::False : Symbol::True;
+    return holds(call->part(1), ExprRef(call->part(2))) ? Symbol::False : Symbol::True;
 }
 
 // Of a matrix, too, this is a power of E.
