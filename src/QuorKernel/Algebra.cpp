@@ -882,8 +882,8 @@ static bool mayBeMatrix(ExprRef const& list)
            !std::ranges::all_of(ArgumentsOf(list.get()), &ExprObject::isList, &ExprRef::get);
 }
 
-// So does what goes by zeros, by the looks of p alone, or by conditions for solutions, and a transposed {p,
-// p^2}.
+// So does what goes by zeros, by the looks of p alone, or by conditions for solutions. Nobody knows yet how a
+// transposed {p, p^2} looks.
 static bool waitsForLooks(ExprObject const* call)
 {
     AlgebraFunction const* const function = functionCalled(call);

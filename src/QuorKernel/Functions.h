@@ -14,8 +14,9 @@ struct FunctionRow
     EvaluatorFunction function;
     bool hold = false; // gets its arguments as written
 };
-// What a function takes for numbers: exact ones such as 1/3, too, or decimal ones alone. Lists are given as
-// they are, with entries that may have yet to be worked out, but to who looks at how these are written.
+// What a function takes for numbers: exact ones such as 1/3, too, or decimal ones alone. The entries of lists
+// have yet to be worked out, but for a function that looks at how they are written: it takes them
+// ExactInLists.
 enum class Numbers
 {
     Exact,

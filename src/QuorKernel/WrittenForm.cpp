@@ -36,7 +36,7 @@ bool endsRange(ExprObject const* formula, ExprRef const& letter)
 // What stands behind the first argument, as x in D[x^2, x], can be no list.
 bool needsNumber(ExprObject const* formula, ExprRef const& letter)
 {
-    if (!formula->isCall() || endsRange(formula, letter))
+    if (!formula->isCall())
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
     const auto isAbout = [&letter](ExprRef const& part) { return ContainsLetter(part.get(), letter.get()); };
@@ -149,7 +149,9 @@ bool WrittenForm::hasOtherValueFor(std::span<ExprRef const> given) const
 std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
                                                    std::vector<ExprRef> const& letters, ExprRef const& value)
 {
-    const auto isNumber = [&](ExprRef const& letter) { return needsNumber(formula.get(), letter); };
+    const auto isNumber = [&](ExprRef const& letter) {
+        return !endsRange(formula.get(), letter) && needsNumber(formula.get(), letter);
+    };
     const auto isList = [&](ExprRef const& letter) {
         return standsBesideList(formula.get(), letter) || endsRange(formula.get(), letter);
     };
