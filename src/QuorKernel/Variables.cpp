@@ -50,11 +50,12 @@ ExprRef withShortNumbers(ExprRef const& value)
 }
 
 // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a, or works with
-// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2).
+// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2). But after line = 2 x + 1, the x of
+// f(x) = line is that of line.
 ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
 {
     SymbolValues const& values = Kernel::running().values;
-    std::vector<ExprRef> toCome = values.open;
+    std::vector<ExprRef> toCome = formula->isCallOf(Symbol::Function) ? values.open : std::vector<ExprRef>();
     std::erase_if(toCome, [&](ExprRef const& letter) {
         return !IsAmong(letter, values.parameters) &&
                std::ranges::none_of(given, [&letter](ExprRef const& part) {
