@@ -10,8 +10,12 @@
 ; the values that fit. It may be written with a name, y = a x + b. One that holds a name of measured values comes as a list, too.
 (define |Fit| (points functions x)
   (cond ((not (is-list functions)) (fitted-formula points (height-in functions) x))
-        ((or (some 'is-list (cdr functions)) (remove (letter x) (variables-in functions))) (refuse "functions" (from-maxima x)))
+        ((or (some 'is-list (cdr functions)) (remove (letter x) (variables-in functions)) (has-multiples (cdr functions) (letter x)))
+         (refuse "functions" (from-maxima x)))
         (t (linear-fit points functions x))))
+; As those that g x^2/2 comes to while g is a list of values.
+(defun has-multiples (functions x)
+  (loop for (f . others) on functions thereis (and (not (is-zero f)) (some (lambda (other) (freeof x (divided other f))) others))))
 (defun height-in (formula) (if (is-call formula 'mequal) (caddr formula) formula))
 (defun fitted-formula (points formula x)
   (when (has-e-beside-powers formula) (refuse "unknown-wrong" '|E|))
