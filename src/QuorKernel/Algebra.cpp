@@ -18,6 +18,7 @@
 #include "QuorKernel/PlottedData.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
+#include "QuorKernel/Variables.h"
 #include "QuorKernel/WrittenForm.h"
 
 #include <algorithm>
@@ -475,7 +476,7 @@ ExprRef withEquations(ExprObject const* part, bool hasUnknowns)
     return changed->isCallOf(Symbol::Set, 2) ? equationOf(changed->part(1), changed->part(2)) : changed;
 }
 
-// Whether letters other than this one bring lists of values into its formula.
+// Whether names other than this letter bring lists into its formula that don't hold it.
 class ListsRead final : public SymbolWatcher
 {
 public:
@@ -486,14 +487,22 @@ public:
     void symbolRead(ExprObject const* symbol) override
     {
         const ExprRef value = values.get(symbol).expression;
-        areAny |= value && value->isList() && letter != symbol && !IsAmong(symbol, values.open) &&
-                  !ContainsLetter(value.get(), letter.get());
+        areAny |= value && letter != symbol && !IsAmong(symbol, values.open) && holdsList(value.get());
     }
     void symbolChanged(ExprObject const*) override {}
 
     bool areAny = false;
 
 private:
+    bool holdsList(ExprObject const* value) const
+    {
+        if (value->isList())
+            return !ContainsLetter(value, letter.get());
+        return value->isCall() && std::ranges::any_of(ArgumentsOf(value), [this](ExprRef const& part) {
+                   return holdsList(part.get());
+               });
+    }
+
     SymbolValues& values = Kernel::running().values;
     ExprRef const letter;
 };
@@ -512,7 +521,7 @@ ExprRef derivative(ExprObject const* call, EvaluationData& data)
     const ExprRef slopes = lists.areAny ? WithExactValues(slope.get()) : slope;
     if (!slopes->isList())
         return slope;
-    const ExprRef places = IsAmong(letter, values.open) ? nullptr : values.get(letter.get()).expression;
+    const ExprRef places = ListOfLetter(letter);
     const auto isRow = [&places](ExprRef const& value) {
         return value->isList() && value->length() == places->length() &&
                std::ranges::none_of(ArgumentsOf(value.get()), &ExprObject::isList, &ExprRef::get);

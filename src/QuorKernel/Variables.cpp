@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
@@ -196,6 +197,16 @@ ExprRef ValueOfAnswer(ExprObject const* answer)
 {
     const OpenSymbols open(Kernel::running().values.open, LettersToldBy(answer));
     return Evaluate(answer);
+}
+
+ExprRef ListOfLetter(ExprRef const& letter)
+{
+    SymbolValues& values = Kernel::running().values;
+    if (IsAmong(letter, values.open) || !values.get(letter.get()).expression)
+        return nullptr;
+    const Temporarily unseen(values.leavesLetters, true);
+    const ExprRef value = WithExactValues(Evaluate(letter.get()).get());
+    return value->isList() ? value : nullptr;
 }
 
 ExprRef WithValuesOfLetters(ExprObject const* part)
