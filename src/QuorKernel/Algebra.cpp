@@ -476,7 +476,7 @@ ExprRef withEquations(ExprObject const* part, bool hasUnknowns)
     return changed->isCallOf(Symbol::Set, 2) ? equationOf(changed->part(1), changed->part(2)) : changed;
 }
 
-// Whether names other than this letter bring lists into its formula that don't hold it.
+// Whether names other than this letter bring lists into its formula.
 class ListsRead final : public SymbolWatcher
 {
 public:
@@ -494,13 +494,10 @@ public:
     bool areAny = false;
 
 private:
-    bool holdsList(ExprObject const* value) const
+    static bool holdsList(ExprObject const* value)
     {
-        if (value->isList())
-            return !ContainsLetter(value, letter.get());
-        return value->isCall() && std::ranges::any_of(ArgumentsOf(value), [this](ExprRef const& part) {
-                   return holdsList(part.get());
-               });
+        return value->isList() ||
+               (value->isCall() && std::ranges::any_of(ArgumentsOf(value), &holdsList, &ExprRef::get));
     }
 
     SymbolValues& values = Kernel::running().values;
