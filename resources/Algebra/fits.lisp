@@ -10,8 +10,12 @@
 ; the values that fit. It may be written with a name, y = a x + b. One that holds a name of measured values comes as a list, too.
 (define |Fit| (points functions x)
   (cond ((not (is-list functions)) (fitted-formula points (height-in functions) x))
-        ((or (some 'is-list (cdr functions)) (remove (letter x) (variables-in functions))) (refuse "functions" (from-maxima x)))
+        ((or (some 'is-list (cdr functions)) (remove (letter x) (variables-in functions)) (has-multiples (cdr functions) (letter x)))
+         (refuse "functions" (from-maxima x)))
         (t (linear-fit points functions x))))
+; As those that g x^2/2 comes to while g is a list of values.
+(defun has-multiples (functions x)
+  (loop for (f . others) on functions thereis (and (not (is-zero f)) (some (lambda (other) (freeof x (divided other f))) others))))
 (defun height-in (formula) (if (is-call formula 'mequal) (caddr formula) formula))
 (defun fitted-formula (points formula x)
   (when (has-e-beside-powers formula) (refuse "unknown-wrong" '|E|))
@@ -95,10 +99,14 @@
                    (setq best (or (nearest points (cadr best)) best)))))))
     (let* ((few (with-places-between (few-of all))) (span (span-of few)) (sizes (sizes-of-letters few)) (best nil)
            (order (loop for letter in others for k from 0 collect k)))
-      ; The width of a peak says nothing before its place is found, whichever of them is named first.
-      (dolist (order (remove-duplicates (list order (reverse order)) :test 'equal))
-        (loop for start in (list (/ span) (/ span 10)) for sizes in (list sizes (reverse sizes))
-              do (when order (setq best (better (sought few start sizes order) best)))))
+      (flet ((seek (start sizes)
+               ; The width of a peak says nothing before its place is found, whichever of them is named first.
+               (dolist (order (remove-duplicates (list order (reverse order)) :test 'equal))
+                 (when order (setq best (better (sought few start sizes order) best))))))
+        (seek (/ span) sizes)
+        (seek (/ span 10) (reverse sizes))
+        ; A resonance is missed by one that is too narrow, and nearer to a line.
+        (unless (and best (< (car best) (* 0.01d0 (spread-of (mapcar 'cadr few))))) (seek (/ span 10) sizes)))
       ; Where the formula turns beside another of the points, or a letter has another sign, others may come nearer.
       (let ((points (if (< (length few) (length all)) few all)))
         (setq best (nearest points (cadr best)))
@@ -154,6 +162,8 @@
     (loop for (letter . slope) in slopes do (unless (intersection (cons letter factors) (variables-in slope)) (push letter factors)))
     factors))
 
+(defun spread-of (heights)
+  (let ((mean (/ (reduce '+ heights) (length heights)))) (reduce '+ (mapcar (lambda (height) (expt (- height mean) 2)) heights))))
 (defun inner-product (a b) (let ((sum 0d0)) (loop for x in a for y in b do (incf sum (* x y))) sum))
 (defun without (columns counts right)
   (loop for column in columns for count in counts

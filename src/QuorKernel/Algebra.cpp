@@ -18,6 +18,7 @@
 #include "QuorKernel/PlottedData.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/Sentences.h"
+#include "QuorKernel/Variables.h"
 #include "QuorKernel/WrittenForm.h"
 
 #include <algorithm>
@@ -475,10 +476,70 @@ ExprRef withEquations(ExprObject const* part, bool hasUnknowns)
     return changed->isCallOf(Symbol::Set, 2) ? equationOf(changed->part(1), changed->part(2)) : changed;
 }
 
-// An equation that has a name says only here what depends on what: ode = (dy/dt = r y).
+// Whether names other than this letter bring lists into its formula.
+class ListsRead final : public SymbolWatcher
+{
+public:
+    explicit ListsRead(ExprRef letter) : letter(std::move(letter)) { values.watchers.push_back(this); }
+    ~ListsRead() { std::erase(values.watchers, this); }
+    ListsRead(ListsRead const&) = delete;
+
+    void symbolRead(ExprObject const* symbol) override
+    {
+        const ExprRef value = values.get(symbol).expression;
+        areAny |= value && letter != symbol && !IsAmong(symbol, values.open) && holdsList(value.get());
+    }
+    void symbolChanged(ExprObject const*) override {}
+
+    bool areAny = false;
+
+private:
+    static bool holdsList(ExprObject const* value)
+    {
+        return value->isList() ||
+               (value->isCall() && std::ranges::any_of(ArgumentsOf(value), &holdsList, &ExprRef::get));
+    }
+
+    SymbolValues& values = Kernel::running().values;
+    ExprRef const letter;
+};
+
+// With lists in its formula, a derivative is one for each entry: after g = {15, 20} and b = {30, 24},
+// diff(g b^2, g) stands at the entries of both, as g b^2 does.
+ExprRef derivative(ExprObject const* call, EvaluationData& data)
+{
+    const std::vector<ExprRef> letters = LettersOfCall(call);
+    if (letters.size() != 1)
+        return WithOpenLetters(call, data);
+    ExprRef const& letter = letters.front();
+    SymbolValues& values = Kernel::running().values;
+    const ListsRead lists(letter);
+    const ExprRef slope = WithOpenLetters(call, data);
+    const ExprRef slopes = lists.areAny ? WithExactValues(slope.get()) : slope;
+    if (!slopes->isList())
+        return slope;
+    const ExprRef places = ListOfLetter(letter);
+    const auto isRow = [&places](ExprRef const& value) {
+        return value->isList() && value->length() == places->length() &&
+               std::ranges::none_of(ArgumentsOf(value.get()), &ExprObject::isList, &ExprRef::get);
+    };
+    const Temporarily unseen(values.leavesLetters, true);
+    if (!places || !isRow(places) || !isRow(slopes) || !isRow(Evaluate(call->part(1))))
+        return slopes;
+    std::vector<ExprRef> entries = ArgumentsOf(slopes.get());
+    for (std::size_t i = 0; i < entries.size(); ++i) {
+        const ExprRef place(places->part(int(i) + 1));
+        entries[i] = ReplaceLetters(entries[i], {&letter, 1}, {&place, 1});
+    }
+    return Evaluate(MakeListExpr(std::span(entries)).get());
+}
+
 ExprRef evaluateArguments(ExprObject const* call, EvaluationData& data)
 {
+    if (call->hasHead("D"))
+        return derivative(call, data);
     const ExprRef value = WithOpenLetters(call, data);
+    // An equation that has a name says only here what depends on what: ode = (dy/dt = r y).
     return call->hasHead("DSolve") ? WithDerivatives(value) : value;
 }
 
@@ -919,7 +980,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
         std::erase_if(toCome, [&](ExprRef const& letter) { return IsAmong(letter, letters); });
         const bool isFit = function->unknowns != Unknowns::None;
         const Temporarily closed(Kernel::running().values.open, std::move(toCome));
-        const Temporarily forFit(Kernel::running().values.areForFit, isFit);
+        const Temporarily forFit(Kernel::running().values.leavesLetters, isFit);
         const std::span measured(arguments.begin(), std::size_t(function->dataCount));
         for (ExprRef& list : measured)
             list = WithListWorkedOut(EvaluateInFrontEnd(list.get(), data).get());

@@ -510,8 +510,12 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
         written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // which are taken once
     if (letters.empty() || hasSteps || (!wereOpen && std::ranges::any_of(letters, hasValue)))
         return nullptr;
-    if (!wereOpen || values.wasShortened)
-        formula = evaluatedAsWritten(written, letters);
+    // Any letter beside a list may get one later: y in f(x) = y {1, 2}.
+    std::vector<ExprRef> open = UnsetLetters(written);
+    const bool hasLists = !open.empty() && value && value->contains(BuiltinSymbol(Symbol::List));
+    std::ranges::copy(letters, std::back_inserter(open));
+    if (!wereOpen || values.wasShortened || hasLists)
+        formula = evaluatedAsWritten(written, open);
     const bool callsItself = value && IsFunctionPattern(target) && value->contains(target->head());
     if (!formula || (!callsItself && IsFunctionPattern(target) && formula->contains(target->head())))
         return nullptr; // v(x) = v[x] /. % would call itself

@@ -370,7 +370,7 @@ public:
     {
         const ExprRef letter(symbol);
         const SymbolValues::Value value = values.get(symbol);
-        if (!values.areForFit && IsAmong(letter, letters) && !IsAmong(letter, used) &&
+        if (!values.leavesLetters && IsAmong(letter, letters) && !IsAmong(letter, used) &&
             !IsAmong(letter, values.open) && value.expression && !value.isLocal)
             used.push_back(letter);
     }

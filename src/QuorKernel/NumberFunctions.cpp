@@ -9,6 +9,7 @@
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/SpecialFunctions.h"
+#include "QuorKernel/Variables.h"
 
 #include <algorithm>
 #include <charconv>
@@ -151,13 +152,11 @@ bool isOpen(ExprObject const* operand)
 // After x = {1, 2, 3}, y - fit({x, y}, {1, x}, x) takes each entry of x for its own entry of y.
 ExprRef withListsOfLetters(ExprRef const& operand)
 {
-    SymbolValues const& values = Kernel::running().values;
     std::vector<ExprRef> letters, lists;
     for (ExprRef const& letter : LettersWithin(operand.get()))
-        if (const ExprRef value = values.get(letter.get()).expression;
-            value && value->isList() && !IsAmong(letter, values.open)) {
+        if (ExprRef list = ListOfLetter(letter)) {
             letters.push_back(letter);
-            lists.push_back(value);
+            lists.push_back(std::move(list));
         }
     return letters.empty() ? operand
                            : Evaluate(ReplaceLetters(WithExactValues(operand.get()), letters, lists).get());

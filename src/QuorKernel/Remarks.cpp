@@ -858,9 +858,29 @@ std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules)
     return letters;
 }
 
-// After s = 2 and f = s x, the derivative of f by s is 0, no s solves f = 3, and f /. s -> 1 is 2 x.
+static Remark remarkOnLetterWithValue(ExprRef const& letter)
+{
+    return {"set", Told("{1} does not stand here, perhaps since it has a value. Formulas that are evaluated "
+                        "after Clear[{1}] keep it.",
+                        {NameAsTyped(letter.get())})};
+}
+
+// After s = 2 and f = s x, the derivative of f by s is 0, no s solves f = 3, f /. s -> 1 is 2 x, and
+// g(s) = f the same for all s.
 static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span<ExprRef const> parameters)
 {
+    const auto isFree = [](ExprRef const& letter) {
+        return !Kernel::running().values.get(letter.get()).expression;
+    };
+    if (const std::vector<ExprRef> given = ParametersDefinedBy(call); !given.empty()) {
+        const bool isThere = std::ranges::any_of(given, [&](ExprRef const& letter) {
+            return isFree(letter) || call->part(2)->contains(letter.get()) || // also f(p) = p_1 + p_2
+                   DependsOn(letter.get(), call->part(2));
+        });
+        return isThere || LettersIn(call->part(2)).empty()
+                   ? std::nullopt
+                   : std::optional(remarkOnLetterWithValue(given.front()));
+    }
     constexpr std::string_view functions[] = {"D", "FindRoot", "NSolve", "ReplaceAll", "Solve"};
     if (!isOneOf(functions, call->head()) || call->length() == 0)
         return std::nullopt;
@@ -869,13 +889,11 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span
     };
     for (ExprRef const& letter :
          call->isCallOf("ReplaceAll", 2) ? LettersReplacedBy(call->part(2)) : LettersOfCall(call)) {
-        bool isThere = !Kernel::running().values.get(letter.get()).expression || IsAmong(letter, parameters);
+        bool isThere = isFree(letter) || IsAmong(letter, parameters);
         for (int i = 1; i <= call->length() && (i == 1 || isEquation(call->part(i))); ++i)
             isThere |= call->part(i)->containsSymbolNamed("Out") || DependsOn(letter.get(), call->part(i));
         if (!isThere)
-            return Remark{"set", Told("{1} does not stand here, perhaps since it has a value. Formulas that "
-                                      "are evaluated after Clear[{1}] keep it.",
-                                      {NameAsTyped(letter.get())})};
+            return remarkOnLetterWithValue(letter);
     }
     return std::nullopt;
 }

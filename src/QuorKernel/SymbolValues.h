@@ -63,9 +63,9 @@ public:
     std::vector<ExprRef> called;
     // Whether cases are part of a formula, as in integrate(if(x < a, b, 0), x), and no steps of a program.
     bool areCasesFormulas = false;
-    // Whether the data of a fit are being read, which leave its letter open: after x = {1, 2, 3} it gives a
-    // formula of x.
-    bool areForFit = false;
+    // Whether a letter stays open though its value is being read: after x = {1, 2, 3}, a fit to x and y gives
+    // a formula of x.
+    bool leavesLetters = false;
     // Of the function that is being defined: what is given for them is still to come.
     std::vector<ExprRef> parameters;
     // Variables of a table or plot that have yet to get their values.

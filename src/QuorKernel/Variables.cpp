@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
@@ -50,11 +51,12 @@ ExprRef withShortNumbers(ExprRef const& value)
 }
 
 // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a, or works with
-// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2).
+// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2). But after line = 2 x + 1, the x of
+// f(x) = line is that of line.
 ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
 {
     SymbolValues const& values = Kernel::running().values;
-    std::vector<ExprRef> toCome = values.open;
+    std::vector<ExprRef> toCome = formula->isCallOf(Symbol::Function) ? values.open : std::vector<ExprRef>();
     std::erase_if(toCome, [&](ExprRef const& letter) {
         return !IsAmong(letter, values.parameters) &&
                std::ranges::none_of(given, [&letter](ExprRef const& part) {
@@ -197,6 +199,16 @@ ExprRef ValueOfAnswer(ExprObject const* answer)
 {
     const OpenSymbols open(Kernel::running().values.open, LettersToldBy(answer));
     return Evaluate(answer);
+}
+
+ExprRef ListOfLetter(ExprRef const& letter)
+{
+    SymbolValues& values = Kernel::running().values;
+    if (IsAmong(letter, values.open) || !values.get(letter.get()).expression)
+        return nullptr;
+    const Temporarily unseen(values.leavesLetters, true);
+    const ExprRef value = WithExactValues(Evaluate(letter.get()).get());
+    return value->isList() ? value : nullptr;
 }
 
 ExprRef WithValuesOfLetters(ExprObject const* part)

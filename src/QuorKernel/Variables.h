@@ -18,6 +18,8 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer);
 ExprRef ValueOfAnswer(ExprObject const* answer);
 // The same for an input that is still to be evaluated.
 ExprRef AsAnswer(ExprRef const& result);
+// The list that a letter has, or its formula comes to. Null for any other value, and while it is open.
+ExprRef ListOfLetter(ExprRef const& letter);
 // A formula that waits, for a condition or a call, has the values that its letters have now. Functions are
 // called later, and steps of a program taken.
 ExprRef WithValuesOfLetters(ExprObject const* part);

@@ -168,9 +168,10 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
         return nullptr;
     if (std::ranges::any_of(letters, isNumber)) // what is given for q in sum(q^k, k, 0, n) is none with k
         inner.clear();
+    std::vector<ExprRef> unset = UnsetLetters(formula.get());
+    const bool isBesideLists = std::ranges::any_of(letters, isList) || std::ranges::any_of(unset, isList);
     return std::make_shared<WrittenForm const>(
-        WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner),
-                    (value && HoldsMatrix(value)) || holdsSignForVectors(formula.get()) ||
-                        std::ranges::any_of(letters, isList),
+        WrittenForm{formula, std::move(unset), std::move(inner),
+                    (value && HoldsMatrix(value)) || holdsSignForVectors(formula.get()) || isBesideLists,
                     divisors.empty() ? nullptr : MakeListExpr(std::span(divisors)), isForRealNumbers});
 }
