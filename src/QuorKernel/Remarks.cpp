@@ -1005,23 +1005,29 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     return std::nullopt;
 }
 
-// Where i is the only letter, as in 3 + 4i and e^(i π), the imaginary unit would make a number of it.
-// Programs have letters of their own.
+// Whether names get values there. In what the algebra is given, as in solve(z^3 = 8i, z), = is an equation.
+static bool isProgram(ExprObject const* input)
+{
+    if (!input->isCall() || (input->head()->isSymbol() && IsAlgebraName(input->head()->text())))
+        return false;
+    return input->isCallOf(Symbol::Set) || input->isCallOf(Symbol::CompoundExpression) ||
+           std::ranges::any_of(ArgumentsOf(input), isProgram, &ExprRef::get);
+}
+
+// Where i is the only letter, as in 3 + 4i and e^(i π), or the only one that isn't sought, the imaginary unit
+// would make a number of it. Programs have letters of their own.
 static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input, ExprRef const& value)
 {
     const bool defines = input->isCallOf(Symbol::Set, 2) || input->isCallOf(Symbol::SetDelayed, 2);
     ExprObject const* const written = defines ? input->part(2) : input;
-    const ExprRef letter(written->isSymbol() ? nullptr : FindUnsetSymbol(written));
-    const std::string_view name = letter && letter->isSymbol() ? letter->text() : "";
-    const bool isProgram = written->contains(BuiltinSymbol(Symbol::Set)) ||
-                           written->contains(BuiltinSymbol(Symbol::CompoundExpression));
-    if ((name != "i" && name != "j") || isProgram || value == Symbol::Null) // of Clear[i]
-        return std::nullopt;
     std::vector<ExprRef> others = ParametersDefinedBy(input);
     std::ranges::move(LettersWithin(written), std::back_inserter(others));
-    const bool isUnknown = IsAmong(letter, others);
+    const ExprRef letter(written->isSymbol() ? nullptr : findUnsetSymbol(written, others));
+    const std::string_view name = letter && letter->isSymbol() ? letter->text() : "";
+    if ((name != "i" && name != "j") || isProgram(written) || value == Symbol::Null) // of Clear[i]
+        return std::nullopt;
     others.push_back(letter);
-    if (isUnknown || findUnsetSymbol(written, others))
+    if (findUnsetSymbol(written, others))
         return std::nullopt;
     return Remark{"letter", Told("Here {1} is a letter. The imaginary unit is I.", {name})};
 }
