@@ -28,8 +28,9 @@
          (others (remove-if (lambda (term) (some (lambda (e) (and (is-call e 'mplus) (not (has-variables e)) (loses-digits e 1d-14))) (factors-in term))) terms)))
     (cond ((equal terms others) (list equation)) (others (list (list '(mequal simp) (sum-of-all others) 0))))))
 
+(defun named-unknowns (unknowns) (if (is-list unknowns) (cdr unknowns) (and unknowns (list unknowns))))
 (defun unknowns-of (unknowns equations)
-  (let ((named (cond ((null unknowns) nil) ((is-list unknowns) (cdr unknowns)) (t (list unknowns))))
+  (let ((named (named-unknowns unknowns))
         (letters (variables-in (make-list-of equations))))
     (cond ((null named) (if (member (length letters) (list 1 (length equations))) (reverse letters) (refuse-unnamed letters)))
           ((and letters (every (lambda (x) (freeof x (make-list-of equations))) named)) ; b = 0 says nothing of x
@@ -39,29 +40,36 @@
 ; x = 15 makes a statement about numbers of x^2 = 4, which says nothing of the x that somebody looks for.
 (defun need-letter (unknowns)
   (when (and (null unknowns) (zerop *places*)) (refuse "unknown-missing"))
-  (mapc 'letter (if (is-list unknowns) (cdr unknowns) (and unknowns (list unknowns)))))
+  (mapc 'letter (named-unknowns unknowns)))
 
 ; Letters may stand beside each other, as equations may: solve(x + y = 3, x - y = 1, x, y).
 (defun letters-beside (options equations)
   (remove-if-not (lambda (option) (and (is-unknown option) (not (freeof option equations)))) options))
 
-; Inequalities beside equations are conditions on their solutions, as is what is assumed of the unknowns.
+; After a = 1 and f(x) = a x + b, no a makes f(1) = 0 and f(2) = 5: it went before anybody looked for it.
 (define |Solve| (equations &optional unknowns &rest options)
   (when (or (is-condition unknowns) (is-call unknowns 'mand)) (setq options (cons unknowns options) unknowns nil)) ; x^2 = 9, x > 0
   (let ((beside (letters-beside options equations)))
     (when beside
-      (setq unknowns (make-list-of (append (if (is-list unknowns) (cdr unknowns) (and unknowns (list unknowns))) beside))
+      (setq unknowns (make-list-of (append (named-unknowns unknowns) beside))
             options (set-difference options beside))))
   (with-options options
     (need-letter unknowns)
-    (let* ((relations (relations-of (resimplify equations))) (conditions (remove-if-not 'is-condition relations))
-           (others (remove-if (lambda (e) (or (is-condition e) (and conditions (is-call e 'mequal) (is-zero (difference-of e))))) relations)) ; x > 1 && x = x
-           (*assumptions* (append conditions *assumptions*)))
-      (when (measures-root equations) (note "real-roots"))
-      (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where nil (only-unknown unknowns relations))))
-            ((holds-along-ranges others unknowns)
-             (ranges-where (loop for head in '(mleqp mgeqp) collect (cons (list head 'simp) (cdar others))) (only-unknown unknowns relations)))
-            (t (solutions-of-equations (make-list-of others) unknowns))))))
+    (when (measures-root equations) (note "real-roots"))
+    (let ((outcome (catch 'refused (list 'found (solutions-of-relations (relations-of (resimplify equations)) unknowns))))
+          (absent (find-if (lambda (x) (freeof x equations)) (named-unknowns unknowns))))
+      (cond ((eq (car outcome) 'found) (cadr outcome))
+            ((and absent (equal (car outcome) "nosolution")) (refuse "unknown-set" (from-maxima absent)))
+            (t (apply 'refuse outcome))))))
+; Inequalities beside equations are conditions on their solutions, as is what is assumed of the unknowns.
+(defun solutions-of-relations (relations unknowns)
+  (let* ((conditions (remove-if-not 'is-condition relations))
+         (others (remove-if (lambda (e) (or (is-condition e) (and conditions (is-call e 'mequal) (is-zero (difference-of e))))) relations)) ; x > 1 && x = x
+         (*assumptions* (append conditions *assumptions*)))
+    (cond ((and conditions (null others)) (or (range-beside-letters relations unknowns) (ranges-where nil (only-unknown unknowns relations))))
+          ((holds-along-ranges others unknowns)
+           (ranges-where (loop for head in '(mleqp mgeqp) collect (cons (list head 'simp) (cdar others))) (only-unknown unknowns relations)))
+          (t (solutions-of-equations (make-list-of others) unknowns)))))
 ; |1/2 + sqrt(1/4 - K)| has a value for any K, and is taken as that of a real number.
 (defun measures-root (e &optional is-inside)
   (and (consp e)
@@ -106,7 +114,7 @@
     (car (put-letters letters calls (list (apply function (put-letters calls letters arguments)))))))
 (defun solutions-of-equations (equations unknowns)
   (when (and (has-slope equations) (not (has-slope unknowns))) (refuse "differential" '|DSolve|))
-  (with-letters-for (calls-beside (if (is-list unknowns) (cdr unknowns) (list unknowns)) equations) 'solutions-for-letters equations unknowns))
+  (with-letters-for (calls-beside (named-unknowns unknowns) equations) 'solutions-for-letters equations unknowns))
 (defun solutions-for-letters (equations unknowns)
   (let* ((*is-generic* t) (all (without-repeated (equations-of equations))) (named (unknowns-of unknowns all)) (notes *notes*)
          (others (set-difference (variables-in (make-list-of all)) named))
