@@ -93,6 +93,11 @@
     (if (and (eq $domain '$complex) (is-radical x) (has-variables x) (not (member (attempted '$sign (cadr x)) '($pos $pz))))
         (list '(mabs simp) x)
         (funcall *simplified-abs* (list '(mabs) x) ignored t))))
+; Maxima's own is 0 at 0, where a step is done: 1 from there on.
+(setf (get '$unit_step 'operators) 'simplified-step)
+(defun simplified-step (e ignored is-simple)
+  (let ((x (simpcheck (cadr e) is-simple)))
+    (case (csign x) (($zero $pos $pz) 1) ($neg 0) (t (list '($unit_step simp) x)))))
 ; Maxima's own takes a letter for whole numbers for no variable: n^2 had no derivative by such an n.
 (defvar *refuses-as-variable* (symbol-function 'nonvarcheck))
 (defun nonvarcheck (e function) (unless (symbolp e) (funcall *refuses-as-variable* e function)))

@@ -354,7 +354,7 @@ double factorial(double value)
 
 double unitStep(double value)
 {
-    return value > 0;
+    return value >= 0;
 }
 
 // Whole where the argument and the value are.
