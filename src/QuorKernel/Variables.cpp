@@ -110,6 +110,18 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
     return isAsWritten || !written ? withLetters : withNumbersToCome(function, arguments);
 }
 
+// What a function of several values is given: F[{x, y}] is F[x, y], as the F(r(t)) along a curve r.
+std::vector<ExprRef> givenTo(SymbolValues::Value const& function, ExprObject const* call)
+{
+    if (call->length() != 1 || function.parameters < 2)
+        return ArgumentsOf(call);
+    const ExprRef point = WithListWorkedOut(call->part(1));
+    const bool isPoint =
+        point->isListOf(function.parameters) &&
+        std::ranges::none_of(ArgumentsOf(point.get()), [](ExprRef const& entry) { return entry->isList(); });
+    return ArgumentsOf(isPoint ? point.get() : call);
+}
+
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -123,10 +135,10 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         return nullptr;
     if (!stored.expression)
         return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
-    if (!request->isSymbol() && stored.parameters > 0 && stored.parameters != request->length())
+    std::vector<ExprRef> arguments = givenTo(stored, request);
+    if (!request->isSymbol() && stored.parameters > 0 && std::size_t(stored.parameters) != arguments.size())
         return nullptr;
     const bool callsItself = IsAmong(symbol, kernel.values.called);
-    std::vector<ExprRef> arguments = ArgumentsOf(request);
     if (stored.definition)
         if (ExprRef function = FunctionOfFunctions(stored.definition.get(), arguments))
             stored = {.expression = std::move(function)};
