@@ -552,22 +552,28 @@ ExprRef derivativeOf(ExprObject const* call, EvaluationData&)
                                              MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
 }
 
+// #1 + #2 &, for a function that adds up two: with the values that hold now.
+ExprRef asFormula(ExprRef const& function, std::size_t count,
+                  ExprRef (*valueOf)(ExprObject const* call) = Evaluate)
+{
+    const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
+    std::vector<ExprRef> letters, slots;
+    for (int i = 1; i <= int(count); ++i) {
+        letters.push_back(MakeSymbolExpr("x$" + std::to_string(i)));
+        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
+    }
+    const ExprRef formula = valueOf(MakeFunctionExpr(function, std::span(letters)).get());
+    return MakeFunctionExpr(Symbol::Function, ReplaceLetters(formula, letters, slots));
+}
+
 // In f(x) = a x², a has the value that holds now. A function with steps takes them for letters.
 ExprRef derivativeWithValues(ExprObject const* call, EvaluationData&)
 {
     const std::vector<ExprRef> orders = ArgumentsOf(call->part(1));
-    ExprRef function(call->part(2));
-    const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
-    if (function->isCallOf(Symbol::Function, 1)) {
-        std::vector<ExprRef> letters, slots;
-        for (int i = 1; i <= int(orders.size()); ++i) {
-            letters.push_back(MakeSymbolExpr("x$" + std::to_string(i)));
-            slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
-        }
-        const ExprRef formula = Evaluate(MakeFunctionExpr(function, std::span(letters)).get());
-        function = MakeFunctionExpr(Symbol::Function, ReplaceLetters(formula, letters, slots));
-    }
-    return MakeFunctionExpr(MakeFunctionExpr("Derivative", std::span(orders)), std::move(function));
+    const ExprRef function(call->part(2));
+    return MakeFunctionExpr(MakeFunctionExpr("Derivative", std::span(orders)),
+                            function->isCallOf(Symbol::Function, 1) ? asFormula(function, orders.size())
+                                                                    : function);
 }
 
 // f[x] and f'[x] of a function that nobody has defined, and y'. Longer names with a capital are misspelt
@@ -1269,6 +1275,12 @@ ExprRef WithFormulasWorkedOut(ExprRef const& value)
     } catch (NoValueSignal) {
         return value;
     }
+}
+
+ExprRef FunctionDerived(ExprObject const* derivative)
+{
+    return asFormula(ExprRef(derivative), ArgumentsOf(derivative->head()).size(),
+                     [](ExprObject const* call) { return WithExactValues(Evaluate(call).get()); });
 }
 
 ExprRef WithListWorkedOut(ExprObject const* value)

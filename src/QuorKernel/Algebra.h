@@ -107,6 +107,8 @@ ExprRef WithValuesForAllNumbers(ExprObject const* value);
 // As WithExactValues outside of inputs, whose numbers are decimal. A formula stays where the algebra has no
 // answer; while that is at work for somebody else, what is shown comes again a second later.
 ExprRef WithFormulasWorkedOut(ExprRef const& value);
+// The function that f' is, as #^2 & is f.
+ExprRef FunctionDerived(ExprObject const* derivative);
 // As WithExactValues for what may come to a list, such as ln(d): functions of measured values look into
 // theirs.
 ExprRef WithListWorkedOut(ExprObject const* value);

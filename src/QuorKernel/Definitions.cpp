@@ -545,7 +545,7 @@ bool isValue(ExprRef const& value)
     return !value->isCallOf(Symbol::Set);
 }
 
-// In f = sin and {f, g} = {sin, cos} these are no letters.
+// In f = sin, {f, g} = {sin, cos} and g = f' these are no letters.
 ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
 {
     if (target->isList() && value->isListOf(target->length())) {
@@ -554,7 +554,7 @@ ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
             values[i] = withFunctionsGiven(target->part(int(i) + 1), values[i].get());
         return MakeListExpr(std::span(values));
     }
-    const ExprRef function = value->isSymbol() ? FunctionGiven(value) : nullptr;
+    const ExprRef function = FunctionGiven(value);
     return function ? function : ExprRef(value);
 }
 

@@ -190,7 +190,7 @@ bool definesFunction(std::string_view source, std::size_t name, std::size_t brac
            (rest.starts_with(":=") || beginsWithEqualSign(rest));
 }
 
-// f = sin, f = g and f = #^2 & at the beginning of a line.
+// f = sin, f = g, f = g' and f = #^2 & at the beginning of a line.
 bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign)
 {
     if (!beginsLine(source, name) || !beginsWithEqualSign(source.substr(sign)))
@@ -198,13 +198,16 @@ bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign
     std::string_view given = WithoutBlanksBefore(source.substr(sign + 1));
     given = given.substr(0, given.find_first_of(";\n"));
     given = given.substr(0, given.find_last_not_of(' ') + 1);
+    const bool isDerived = given.ends_with('\'');
+    given = given.substr(0, given.find_last_not_of(" '") + 1);
     if (given.empty() || endOfName(given, 0) < given.size())
         return given.ends_with('&');
     if (given == NameBefore(source.substr(0, sign))) // before the bracket of mean = mean(d)
         return false;
     Kernel& kernel = Kernel::running();
     const ExprRef symbol = SymbolOfInput(UnicodeToLinkText(FromUTF8(given)), kernel.currentContext);
-    return FunctionGiven(symbol.get()) || kernel.typedInput->makesFunction(given);
+    return FunctionGiven(symbol.get()) ||
+           (!isDerived && kernel.typedInput->makesFunction(given)); // whoever writes y' makes one of y
 }
 
 // mean = … at the beginning of a line.
@@ -593,6 +596,10 @@ ExprRef FunctionGiven(ExprObject const* argument)
     if (name.size() > 1 && !IsAlsoLetter(name)) // D is a letter
         if (const std::string function = FunctionMeantBy(name); !function.empty())
             return MakeSymbolExpr(function);
+    if (argument->isCall() && argument->head()->hasHead("Derivative")) {
+        const ExprRef function = FunctionGiven(argument->part(1));
+        return function ? FunctionDerived(MakeFunctionExpr(argument->head(), function).get()) : nullptr;
+    }
     return isFunction(argument) ? ExprRef(argument) : nullptr;
 }
 

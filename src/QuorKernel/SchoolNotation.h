@@ -28,7 +28,7 @@ bool IsFactorByItsValue(std::string_view written);
 bool IsParameter(std::string_view name, std::string_view before);
 // Whether it calls that function, or its derivative.
 bool IsCalledIn(ExprObject const* part, ExprRef const& function);
-// That a function is given, as Sin by trap(sin, 0, pi). Null for anything else.
+// That a function is given, as Sin by trap(sin, 0, pi), and f' by trap(f', 0, 1). Null for anything else.
 ExprRef FunctionGiven(ExprObject const* argument);
 // All such names, in small letters: sin, solve, stdev.
 std::vector<std::string> NamesAtSchool();
