@@ -1335,9 +1335,16 @@ private:
             throw SyntaxFault{length, Told(wholeExponent)};
     }
 
-    // Tokens stay apart, but for the two brackets of a part and the rest of a number.
+    // Tokens stay apart, but for the two brackets of a part and the rest of a number. An index has no point:
+    // that of v_1.v_2 multiplies.
     void addToken(std::string const& token, int characters)
     {
+        const std::string number = token.substr(0, token.size() - token.ends_with('.'));
+        if (text.ends_with('_') && number != token && isWholeNumber(number)) {
+            addToken(number, characters - 1);
+            addToken(".", 1);
+            return;
+        }
         const bool isBracket = token == "[" || token == "]";
         const bool standsApart =
             !text.empty() && !(isBracket && text.back() == token[0]) && !isRestOfNumber(token);
