@@ -204,6 +204,10 @@ std::optional<Remark> remarkOnOperands(ExprObject const* call)
             return remarkOnConditions(); // n > 2 & n < 5 is a function times n
         if (operand->isCallOf(Symbol::Function))
             return remarkOnFunction(operand.get());
+        const bool isInequality = IsComparison(operand.get()) && !operand->isCallOf(Symbol::Equal);
+        if (isInequality || ConnectsConditions(operand.get())) // P(X > 2) after P(k) = 2^-k
+            return Remark{"condition", Told("{1} is a condition, which can't be calculated with.",
+                                            {FormulaAsTyped(operand.get())})};
         if (operand->isString() && !IsGap(operand))
             return Remark{"text", Told("{1} is a text, which can't be calculated with. Copy the columns of a "
                                        "table without the names above them.",
