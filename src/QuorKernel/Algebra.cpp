@@ -673,7 +673,7 @@ bool GivesFormulaOfLetter(ExprObject const* call)
 {
     AlgebraFunction const* const function = functionCalled(call);
     return function && (function->unknowns == Unknowns::Bound || function->basis == Basis::Zeros ||
-                        function->name == "D");
+                        function->name == "D" || function->name == "Series");
 }
 
 std::vector<std::string_view> AlgebraNames()

@@ -601,19 +601,33 @@ void reportFormula()
                              Told("The function keeps its formula, which is worked out for each call."));
 }
 
+// T(x) = taylor(sin(x), x, 0, 3) is the polynomial: what a series leaves out has no value at 0.1.
+ExprRef withPolynomials(std::span<ExprRef const> parameters, ExprObject const* body)
+{
+    const ExprRef changed = ExprMapParts(
+        body, [parameters](ExprObject const* part) { return withPolynomials(parameters, part); });
+    const bool isOfParameter = body->hasHead("Series") &&
+                               std::ranges::any_of(LettersOfCall(body), [parameters](ExprRef const& letter) {
+                                   return IsAmong(letter, parameters);
+                               });
+    return isOfParameter ? MakeFunctionExpr("Normal", changed) : changed;
+}
+
 // f(x) = x^2, and f[x_] = x^2, where x has the value that it has elsewhere. The function is worked out at
 // once, for any x. Where that can't be, as for a sum up to x, it keeps its formula.
 ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
     SymbolValues& values = kernel.values;
+    const std::vector<ExprRef> parameters = parametersIn(target);
+    const ExprRef whole = ExprReplacePart(call, 2, withPolynomials(parameters, call->part(2)));
+    call = whole.get();
     const bool isAsInBooks = target != call->part(1);
     const ExprRef name = VariableNamed(call->part(1)->head()); // while k is 2, f_k is what f_2 will be
     const ExprRef former = values.get(name ? name.get() : target->head()).expression;
     if (!values.get(target->head()).isFunction() && IsCalledIn(call->part(2), target->head()))
         values.set(target->head(), {}); // w(n) = n w(n - 1), after w = 1
     OpenSymbols open(values.open), toCome(values.parameters), lists(values.lists), called(values.called);
-    const std::vector<ExprRef> parameters = parametersIn(target);
     for (ExprRef const& parameter : parameters) {
         toCome.add(parameter.get());
         if (const ExprRef indexed = VariableWithIndex(parameter.get()); isAsInBooks)

@@ -75,7 +75,8 @@ void addDivisors(ExprObject const* value, std::vector<ExprRef>& divisors)
 {
     if (!value->isCall())
         return;
-    if (value->isCallOf(Symbol::Power, 2) && value->part(2)->isNumber() && value->part(2)->realValue() < 0)
+    if (value->isCallOf(Symbol::Power, 2) && !value->part(1)->isNumber() && value->part(2)->isNumber() &&
+        value->part(2)->realValue() < 0)
         divisors.emplace_back(value->part(1));
     for (ExprRef const& part : ArgumentsOf(value))
         addDivisors(part.get(), divisors);
