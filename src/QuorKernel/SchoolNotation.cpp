@@ -407,17 +407,34 @@ bool mayHold(std::string_view signs, std::string_view source)
     return inside.size() == source.size() || inside.find_first_of(signs) != inside.npos;
 }
 
-// Whether a product needs the open bracket for a sign in front alone, if at all: f(x/2), f(-2) and f(2)^2,
-// but not p (a + b), p (a/b)^2 and n (-1)^k, whose sign hangs on k.
+// As table(i + j, i, 1, 3) and {1, x + 1}.
+bool isCallOrList(std::string_view inside)
+{
+    inside = inside.substr(0, inside.find_last_not_of(' ') + 1);
+    const std::size_t open = std::min(inside.find_first_of("([{"), inside.size());
+    const std::size_t length = inside.substr(0, open).find_last_not_of(' ') + 1; // of the name
+    if (open == inside.size() || startOfName(inside, length) > 0 || (length == 0) != (inside[open] == '{'))
+        return false;
+    int depth = 0;
+    std::size_t end = open;
+    do
+        depth += (std::string_view("([{").find(inside[end]) != std::string_view::npos) -
+                 (std::string_view(")]}").find(inside[end]) != std::string_view::npos);
+    while (depth > 0 && ++end < inside.size());
+    return end + 1 == inside.size();
+}
+
+// Whether a product needs the open bracket for a sign in front alone, if at all: f(x/2), f(-2), f(2)^2 and
+// f({1, x + 1}), but not p (a + b), p (a/b)^2 and n (-1)^k, whose sign hangs on k.
 bool isNeedless(std::string_view source)
 {
     // Blanks stand between the tokens of boxes.
     const std::size_t start = std::min(source.size(), source.find_first_not_of(" -"));
     const bool hasSign = source.find('-') < start;
     source.remove_prefix(start);
-    if (mayHold("+-", source))
-        return false;
     std::string_view inside = insideOpenBracket(source);
+    if (mayHold("+-", source) && !isCallOrList(inside))
+        return false;
     const std::string_view behind =
         WithoutBlanksBefore(source.substr(std::min(inside.size() + 1, source.size())));
     const bool isRaised = behind.starts_with('^') || behind.starts_with(RaisingSign);
