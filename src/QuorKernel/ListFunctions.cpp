@@ -550,6 +550,7 @@ ExprRef writtenForm(ExprObject const* written, ExprRef const& value, ExprObject 
 }
 
 // What these rules and equations replace: x and y of x -> 3 and y[t] == 2 t, also where they have a name.
+// Those of Solve[h[x] == 5, x] replace nothing: h is a function.
 void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool isNamed = false)
 {
     const ExprRef name = VariableNamed(isReplacement(rules) ? rules->part(1) : rules);
@@ -559,7 +560,7 @@ void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool is
         const ExprRef value = isNamed ? nullptr : Kernel::running().values.get(name.get()).expression;
         if (value)
             addReplaced(value.get(), letters, true);
-    } else if (rules->isCall()) {
+    } else if (rules->isCall() && LettersOfCall(rules).empty()) {
         addReplaced(rules->head(), letters, isNamed);
         for (ExprRef const& part : ArgumentsOf(rules))
             addReplaced(part.get(), letters, isNamed);
