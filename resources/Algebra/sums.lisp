@@ -159,14 +159,17 @@
            ; The terms e^(-n/10^6) have yet to fall: their sum is finite, but not found in numbers.
            (if (loop for (near beyond) on (cons (third far) (mapcar (lambda (i) (largest-of-terms term i)) (list (expt 10 15) (expt 10 20))))
                      thereis (and near beyond (< beyond (* 0.9d0 near)))) nil 'diverges))
-          (t (let* ((sum 0d0) (sums nil) (sizes nil) (gone (position-if (lambda (size) (and size (< size 1d-20))) far))) ; those of 0.9^n cos(n/5) are, from 1000 on
+          (t (let* ((is-sample (other-letters k f)) ; of many places for x, those are left out that take seconds
+                    (sum 0d0) (sums nil) (sizes nil) (gone (position-if (lambda (size) (and size (< size 1d-20))) far :end (if is-sample 2 3)))) ; those of 0.9^n cos(n/5) are, from 1000 on
                (loop for i from 0 to (if gone (* 1000 (expt 10 gone)) 340) ; sin(n/3)/n^2 has its limit in 40 sums far out, not in the first ones
                      do (let ((v (funcall term (+ from i))))
                           (unless v (return-from number-of-real-sum nil))
                           (incf sum v) (push sum sums) (push (abs v) sizes))
                         (when (>= i 40)
                           (cond ((and (/= sum 0) (is-near sum (nth 20 sums) 1d-15) (is-near sum (nth 7 sums) 1d-15))
-                                 (return-from number-of-real-sum (if (< (reduce 'max sizes) (* 1d3 (abs sum))) (values sum t) (sum-in-many-digits f k from i))))
+                                 (return-from number-of-real-sum
+                                   (cond ((< (reduce 'max sizes) (* 1d3 (abs sum))) (values sum t))
+                                         ((or (< i 1000) (not is-sample)) (sum-in-many-digits f k from i)))))
                                 ((and (= i 40) (is-of-one-sign term from))
                                  (multiple-value-bind (value is-sure) (sum-by-integral f k from)
                                    (return-from number-of-real-sum (if is-sure (values value t) (slow-sum term from))))))))
