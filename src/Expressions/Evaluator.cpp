@@ -255,12 +255,20 @@ private:
         return !EvaluationLevel::isGivenUp();
     }
 
+    // A function of several values is given those of a point as well: (#1 + #2 &)[{x, y}].
     [[gnu::noinline]] ExprRef apply(ExprObject const* call)
     {
+        static const ExprRef secondSlot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(2));
+        ExprObject const* const body = call->head()->part(1);
+        const bool isPoint = call->length() == 1 && call->part(1)->isList() && call->part(1)->length() > 1 &&
+                             body->contains(secondSlot.get());
+        const std::vector<ExprRef> entries = isPoint ? ArgumentsOf(call->part(1)) : std::vector<ExprRef>();
         std::vector<ExprObject const*> arguments;
-        for (int i = 1; i <= call->length(); ++i)
+        for (ExprRef const& entry : entries)
+            arguments.push_back(entry.get());
+        for (int i = 1; i <= call->length() && !isPoint; ++i)
             arguments.push_back(call->part(i));
-        return valueOf(call->head()->part(1), arguments);
+        return valueOf(body, arguments);
     }
 
     EvaluationData& data;
