@@ -314,7 +314,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             form = std::make_shared<WrittenForm>(*written);
             form->formula = functionOf(target, form->formula);
             form->unset = UnsetLetters(form->formula.get()); // without those that stand for what is given
-            form->divisors = form->divisors ? functionOf(target, form->divisors) : nullptr;
+            form->zeros = form->zeros ? functionOf(target, form->zeros) : nullptr;
         }
         std::vector<int> letters;
         for (int i = 1; i <= target->length(); ++i)

@@ -72,7 +72,7 @@ bool refusesToPlot(char const* plot, ExprRef const& value)
                         : unset ? Told("There is nothing to plot: {1} has no value.", {NameAsTyped(unset)})
                         : value->fitsMachineNumber()
                             ? Told("A logarithmic axis shows positive numbers, and there are none.")
-                        : value->isCallOf(Symbol::Function)
+                        : value->isCallOf(Symbol::Function) || value->head()->hasHead("Derivative") // f'
                             ? Told("A function is written with its letter, as in f(t).")
                             : Told("There are no real values to plot.")};
     }

@@ -71,15 +71,22 @@ bool holdsZero(ExprRef const& value)
                            : value->isNumber() && value->realValue() == 0;
 }
 
-void addDivisors(ExprObject const* value, std::vector<ExprRef>& divisors)
+// What is 0 where a formula has no value: what it divides by or takes the logarithm of, and -n in (n - 1)!.
+void addZeros(ExprObject const* value, std::vector<ExprRef>& zeros)
 {
     if (!value->isCall())
         return;
-    if (value->isCallOf(Symbol::Power, 2) && !value->part(1)->isNumber() && value->part(2)->isNumber() &&
-        value->part(2)->realValue() < 0)
-        divisors.emplace_back(value->part(1));
-    for (ExprRef const& part : ArgumentsOf(value))
-        addDivisors(part.get(), divisors);
+    const std::vector<ExprRef> parts = ArgumentsOf(value);
+    if (value->isCallOf(Symbol::Power, 2) && !parts[0]->isNumber() && parts[1]->isNumber() &&
+        parts[1]->realValue() < 0)
+        zeros.push_back(parts[0]);
+    else if (value->isCallOf("Log", 1))
+        zeros.push_back(parts[0]);
+    else if (value->isCallOf("Factorial", 1))
+        zeros.push_back(MakeFunctionExpr("Max", MakeIntegerExpr(0),
+                                         MakeFunctionExpr(Symbol::Plus, parts[0], MakeIntegerExpr(1))));
+    for (ExprRef const& part : parts)
+        addZeros(part.get(), zeros);
 }
 
 // Those that mean something else between vectors, as in m v · v/2.
@@ -144,7 +151,7 @@ bool WrittenForm::hasOtherValueFor(std::span<ExprRef const> given) const
 {
     const auto isComplex = [](ExprRef const& part) { return part->containsSymbolNamed("I"); };
     return (isForRealNumbers && std::ranges::any_of(given, isComplex)) ||
-           (divisors && holdsZero(WithDecimals(MakeFunctionExpr(divisors, given).get())));
+           (zeros && holdsZero(WithDecimals(MakeFunctionExpr(zeros, given).get())));
 }
 
 std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
@@ -156,16 +163,16 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
     const auto isList = [&](ExprRef const& letter) {
         return standsBesideList(formula.get(), letter) || endsRange(formula.get(), letter);
     };
-    std::vector<ExprRef> inner = LettersBeside(letters, formula.get()), divisors;
+    std::vector<ExprRef> inner = LettersBeside(letters, formula.get()), zeros;
     if (!value || IsCalledIn(formula.get(), MakeSymbolExpr("N"))) // which leaves letters as they are
-        divisors.push_back(MakeIntegerExpr(0));                   // all numbers ask the form
+        zeros.push_back(MakeIntegerExpr(0));                      // all numbers ask the form
     else if (!inner.empty())
-        addDivisors(value.get(), divisors);
+        addZeros(value.get(), zeros);
     const std::vector<ExprRef> own = LettersWithin(formula.get());
     const auto isOwn = [&own](ExprRef const& letter) { return IsAmong(letter, own); };
     const bool isForRealNumbers = value && std::ranges::none_of(letters, isOwn) &&
                                   (LooksAtParts(value.get()) || formula->containsSymbolNamed("Limit"));
-    if (divisors.empty() && !isForRealNumbers && !letters.empty() && std::ranges::all_of(letters, isNumber))
+    if (zeros.empty() && !isForRealNumbers && !letters.empty() && std::ranges::all_of(letters, isNumber))
         return nullptr;
     if (std::ranges::any_of(letters, isNumber)) // what is given for q in sum(q^k, k, 0, n) is none with k
         inner.clear();
@@ -174,5 +181,5 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
     return std::make_shared<WrittenForm const>(
         WrittenForm{formula, std::move(unset), std::move(inner),
                     (value && HoldsMatrix(value)) || holdsSignForVectors(formula.get()) || isBesideLists,
-                    divisors.empty() ? nullptr : MakeListExpr(std::span(divisors)), isForRealNumbers});
+                    zeros.empty() ? nullptr : MakeListExpr(std::span(zeros)), isForRealNumbers});
 }

@@ -16,9 +16,9 @@ struct WrittenForm
     std::vector<ExprRef> unset; // its letters that had no value then
     std::vector<ExprRef> inner; // those with which it works itself, as x
     bool isForVectors;          // and not for matrices alone
-    // A list of what its value divides by, as that of integrate(sin(x) sin(n x), x, 0, pi) does by 1 - n^2.
-    // Null where it doesn't work with letters.
-    ExprRef divisors;
+    // A list of what is 0 where its value is none, as 1 - n^2 by which that of integrate(sin(x) sin(n x), x,
+    // 0, pi) is divided. Null where it doesn't work with letters.
+    ExprRef zeros;
     bool isForRealNumbers; // as |x|, which comes of sqrt(x²), and limits at a letter, where a pole may lie
 
     // A letter of its own in what it is given. Null for none.
