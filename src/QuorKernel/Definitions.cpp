@@ -445,10 +445,11 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
     const std::vector<ExprRef> sought = LettersWithin(right); // another y, as in y(t) = dsolve(y' = y, y, t)
     const bool hasCases = right->containsSymbolNamed("If") || right->containsSymbolNamed("Piecewise");
     const bool isConstant = !ContainsAnyLetter(value, parameters);
-    const bool isOtherFunction = (right->isCall() && ArgumentsOf(right) == parameters &&
-                                  kernel.values.get(right->head()).isFunction()) ||
-                                 (ContainsLetter(right, function.get()) && !right->contains(call->part(1)) &&
-                                  !hasCases && !IsAmong(function, sought));
+    const bool isOtherFunction =
+        (right->isCall() && ArgumentsOf(right) == parameters &&
+         kernel.values.get(right->head()).isFunction()) ||
+        (ContainsLetter(right, function.get()) && !right->contains(call->part(1)) && !hasCases &&
+         !IsAmong(function, sought) && kernel.values.startsOf(function.get()).empty());
     if (!isConstant && !isOtherFunction)
         return;
     const std::string name = NameAsTyped(function.get());
@@ -589,6 +590,13 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     ExprObject const* const right = call->part(2);
     if (ConnectsConditions(right) || right->isCallOf(Symbol::Set, 2))
         return Evaluate(AsCondition(call).get());
+    const bool isStart = HasArguments(target) && target->head()->isSymbol() &&
+                         !IsSystemName(target->head()->text()) &&
+                         std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
+    if (isStart)
+        kernel.values.setStart(target, value);
+    if (isStart && kernel.values.needsStart(target->head()))
+        return value;
     const ExprRef left = right->isCallOf("ReplaceAll", 2) // is for both sides
                              ? MakeFunctionExpr("ReplaceAll", target, right->part(2))
                              : ExprRef(target);

@@ -5,6 +5,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
+#include "QuorKernel/SchoolNotation.h"
 
 #include <algorithm>
 #include <cstring>
@@ -72,11 +73,40 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
     value.isData = value.expression && isAllOf(value.expression.get(), isNumberOrText);
     if (value.expression)
         values.putOrReplace(symbol, std::move(value));
-    else
-        values.removeKey(symbol);
+    else if (values.removeKey(symbol))
+        for (ExprRef const& call : startsOf(symbol))
+            starts.removeKey(call.get());
     if (isChange)
         for (SymbolWatcher* watcher : watchers)
             watcher->symbolChanged(symbol);
+}
+
+void SymbolValues::setStart(ExprObject const* call, ExprRef const& value)
+{
+    forgetCalls();
+    starts.putOrReplace(call, value);
+}
+
+ExprRef SymbolValues::startOf(ExprObject const* call) const
+{
+    const ExprRef start = starts.getSize() > 0 ? starts.get(call) : nullptr;
+    return start && needsStart(call->head()) ? start : nullptr;
+}
+
+std::vector<ExprRef> SymbolValues::startsOf(ExprObject const* function) const
+{
+    std::vector<ExprRef> calls;
+    for (ExprObject const* call : starts.keys())
+        if (call->head() == function)
+            calls.emplace_back(call);
+    return calls;
+}
+
+bool SymbolValues::needsStart(ExprObject const* function) const
+{
+    const ExprRef formula = get(function).expression;
+    return formula && IsCalledIn(formula.get(), function) && !formula->containsSymbolNamed("If") &&
+           !formula->containsSymbolNamed("Piecewise");
 }
 
 ExprRef SymbolValues::valueOfCall(ExprObject const* call, bool isExact, std::function<ExprRef()> const& work)

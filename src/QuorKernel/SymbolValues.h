@@ -79,6 +79,13 @@ public:
     bool keeps(ExprObject const* formula);
     bool isOpen(ExprObject const* formula) const;
 
+    // Whether a function calls itself and has no cases that say where that ends, as f(n) = n f(n - 1).
+    bool needsStart(ExprObject const* function) const;
+    // After f(0) = 1 that ends there.
+    void setStart(ExprObject const* call, ExprRef const& value);
+    ExprRef startOf(ExprObject const* call) const;
+    std::vector<ExprRef> startsOf(ExprObject const* function) const; // the calls
+
     // A function that calls itself does that once for each number: in u(n) = r u(n - 1) (1 - u(n - 1)) both
     // are the same until another value changes.
     ExprRef valueOfCall(ExprObject const* call, bool isExact, std::function<ExprRef()> const& work);
@@ -94,6 +101,7 @@ private:
     Map<ExprObject const*, Value, ExprPolicy> values;
     std::vector<ExprRef> untracked;
     Map<ExprObject const*, KnownCall, ExprPolicy> knownCalls;
+    Map<ExprObject const*, ExprRef, ExprPolicy> starts;
     unsigned localsSet = 0, oldestRead = UINT_MAX; // of the local ones
 };
 

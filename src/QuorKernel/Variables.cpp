@@ -138,7 +138,12 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     std::vector<ExprRef> arguments = givenTo(stored, request);
     if (!request->isSymbol() && stored.parameters > 0 && std::size_t(stored.parameters) != arguments.size())
         return nullptr;
+    if (const ExprRef start = kernel.values.startOf(request))
+        return start;
     const bool callsItself = IsAmong(symbol, kernel.values.called);
+    if (callsItself && !std::ranges::all_of(arguments, IsFraction, &ExprRef::get) &&
+        kernel.values.needsStart(symbol))
+        return nullptr; // f(n - 1), for any n
     if (stored.definition)
         if (ExprRef function = FunctionOfFunctions(stored.definition.get(), arguments))
             stored = {.expression = std::move(function)};
