@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
@@ -106,6 +107,30 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
     return isAsWritten || !written ? withLetters : withNumbersToCome(function, arguments);
 }
 
+// What a function says of what it is given here, with nothing worked out. Null for one that is worked out
+// anew for each call, that calls itself or the one that is being defined, or that works itself with a letter
+// given to it.
+ExprRef formulaOfCall(ExprObject const* call)
+{
+    SymbolValues& values = Kernel::running().values;
+    ExprObject const* const name = call->head();
+    const SymbolValues::Value stored = name->isSymbol() ? values.read(name) : SymbolValues::Value();
+    if (stored.isDelayed || !stored.expression || !stored.expression->isCallOf(Symbol::Function, 1) ||
+        (stored.parameters > 0 && stored.parameters != call->length()) || stored.expression->contains(name) ||
+        std::ranges::any_of(values.called, [&](ExprRef const& called) {
+            return called == ExprRef(name) || stored.expression->contains(called.get());
+        }))
+        return nullptr;
+    const HeldReports reasons(Kernel::running());
+    const Temporarily whole(values.takesAsWritten, true);
+    const std::vector<ExprRef> arguments = ArgumentsOf(call);
+    const ExprRef function = formulaFor(name, stored, arguments);
+    std::vector<ExprObject const*> given;
+    for (ExprRef const& argument : arguments)
+        given.push_back(argument.get());
+    return reasons.holdsSome() ? nullptr : SubstituteSlots(function->part(1), given);
+}
+
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -201,6 +226,8 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
 {
     if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
         return Evaluate(part);
+    if (const ExprRef formula = part->isCall() ? formulaOfCall(part) : nullptr)
+        return WithValuesOfLetters(formula.get());
     if (!part->isCall() || !(IsFormula(part) || part->isCallOf("If")))
         return part;
     const OpenSymbols open(Kernel::running().values.open, LettersOfCall(part));

@@ -18,8 +18,8 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer);
 ExprRef ValueOfAnswer(ExprObject const* answer);
 // The same for an input that is still to be evaluated.
 ExprRef AsAnswer(ExprRef const& result);
-// A formula that waits, for a condition or a call, has the values that its letters have now. Functions are
-// called later, and steps of a program taken.
+// A formula that waits, for a condition or a call, has the values that its letters and functions have now.
+// What nobody can say before the call, as the steps of a program, waits with it.
 ExprRef WithValuesOfLetters(ExprObject const* part);
 // What a definition, {input, f[x_]}, makes where functions are given, which get their names here: after
 // half(f, x) = f(x)/2, half(sin, x) calls Sin. Null where it calls none of them.
