@@ -51,9 +51,12 @@ ExprRef withShortNumbers(ExprRef const& value)
 }
 
 // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a, or works with
-// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2).
+// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2). A formula with a name is about the
+// letters of the place where it stands: after v = a^2, w(a) = v + 1 is a^2 + 1.
 ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
 {
+    if (given.empty())
+        return formula;
     SymbolValues const& values = Kernel::running().values;
     std::vector<ExprRef> toCome = values.open;
     std::erase_if(toCome, [&](ExprRef const& letter) {
