@@ -3,7 +3,6 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
-#include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
@@ -125,7 +124,6 @@ ExprRef formulaOfCall(ExprObject const* call)
         }))
         return nullptr;
     const HeldReports reasons(Kernel::running());
-    const Temporarily whole(values.takesAsWritten, true);
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
     const ExprRef function = formulaFor(name, stored, arguments);
     std::vector<ExprObject const*> given;
