@@ -513,9 +513,12 @@
         (let* ((sizes (mapcar 'bits-of-terms (cdr equation))) (size (and (notany 'null sizes) (reduce 'max sizes)))
                (distance (size-in-bits (with-many-digits (difference-of equation) (points-of equation)))))
           (cond ((and size distance (/= size bits-of-zero)) (< distance (- size 20))) ((and left right) 'unknown))))))
-; As (x - k)/|x - k| does at k, and tan(x) at pi/2, of which lost digits make a number.
-(defun divides-by-nothing (e &optional (tolerance 1d-13))
-  (parts-where (lambda (e) (let ((divisor (divisor-in e))) (and divisor (<= (abs (or (number-at divisor) 1)) (* tolerance (magnitude-of divisor)))))) e))
+; As (x - k)/|x - k| does at k, and tan(x) at pi/2, of which lost digits make a number. What a function has elsewhere may do so.
+(defun divides-by-nothing (e &optional (tolerance 1d-13) &aux (divisor (unless (atom e) (divisor-in e))))
+  (cond ((atom e) nil)
+        ((is-call e 'piecewise) (divides-by-nothing (catch 'no-value (piece-here e)) tolerance))
+        (t (or (and divisor (<= (abs (or (number-at divisor) 1)) (* tolerance (magnitude-of divisor))))
+               (some (lambda (part) (divides-by-nothing part tolerance)) (cdr e))))))
 (defun divisor-in (e)
   (cond ((is-negative-power e) (cadr e)) ((is-call e '%tan '%sec) (call-of '%cos (cadr e))) ((is-call e '%cot '%csc) (call-of '%sin (cadr e)))))
 

@@ -52,7 +52,7 @@
           ((is-call relation 'mand) (every #'holds-there (cdr relation)))
           (t (compares-at relation x at)))))
 (defun compares-at (relation x at)
-  (let* ((sides (if (holds-double at) (cdr relation) (attempt (mapcar (lambda (side) (plain (maxima-substitute at x side))) (cdr relation)))))
+  (let* ((sides (if (holds-double at) (cdr relation) (attempt (mapcar (lambda (side) (plain (resimplify (put-letter x at side)))) (cdr relation)))))
          (e (and sides (apply 'difference sides)))
          (sign (and e (with-value (x (sure-real-at at)) (and (every 'stays-real sides) (sign-of e))))))
     (and sign (member sign (ecase (caar relation) (mlessp '(-1)) (mleqp '(-1 0)) (mgreaterp '(1)) (mgeqp '(0 1)) (mnotequal '(-1 1)) (mequal '(0)))) t)))

@@ -102,6 +102,7 @@
     (cond (has-none (setq value (limit-by-slopes f x at)))
           ((has-noun value '%limit) (setq value nil)))
     (cond ((and value (not (is-no-limit value)) (is-limit value f x at side *is-generic*)) value)
+          ((let ((other (and (member value '($inf $minf)) (has-lost-zero f x at) (limit-by-slopes f x at)))) (and other (is-limit other f x at side *is-generic*) other)))
           ((and (or has-none (member value '($inf $minf))) (limit-between f x at side)))
           (*is-generic* nil)
           ((or has-none (is-no-limit value)) (refuse (if (or (has-limit-for-some f x at side) (comes-to-rest f x at side)) "unsure" "nolimit")))
@@ -168,6 +169,12 @@
             do (setq above (slope-of above x) below (slope-of below x))
             while (and above below (not (eql below 0)))
             thereis (attempt (plain (maxima-substitute at x (divided above below))))))))
+; Digits that sqrt(2.5) has lost make (sqrt(2.5 + h) - sqrt(2.5))/h endless.
+(defun has-lost-zero (f x at &aux (above (and *has-decimals* (not (member at '($inf $minf))) ($num (attempted '$xthru f)))) (is-lost nil))
+  (when above
+    (at-points (other-letters x above at) 1
+      (lambda () (let ((value (value-where above x (number-at at)))) (setq is-lost (and value (<= (abs value) (* 2d-15 (with-value (x (number-at at)) (magnitude-of above)))))))))
+    is-lost))
 ; Beside 10^-12 abs(x)/x a number such as 10^-6 is large.
 (defun number-before (f) (if (and (is-call f 'mtimes) (is-rational (cadr f))) (cadr f) 1))
 (defun is-limit (value f x at side only-positive)

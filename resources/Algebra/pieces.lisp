@@ -65,11 +65,13 @@
                      ((eq t (attempted '$is condition)) (return piece))
                      ((not (eq t (attempted '$is (call-of 'mnot condition)))) (return e)))
             finally (return (or (caddr e) 0)))))
-; So does whatever puts a number for the letter: at x = 2, a piece for x < 1 is none.
+; So does whatever puts a number for the letter: at x = 2, a piece for x < 1 is none, and may be 1/0.
 (defun simplified-pieces (e one is-simple)
   (declare (ignore one))
-  (let ((pieces (eqtest (cons '(piecewise) (mapcar (lambda (part) (simplifya part is-simple)) (cdr e))) e)))
-    (if (every (lambda (piece) (variables-in (caddr piece))) (cdadr pieces)) pieces (piece-that-holds pieces))))
+  (flet ((simple (part) (simplifya part is-simple)))
+    (let* ((pieces (mapcar (lambda (piece) (list '(mlist) (cadr piece) (simple (caddr piece)))) (cdadr e))) (cases (list* '(piecewise) (cons '(mlist) pieces) (cddr e)))
+           (held (if (every (lambda (piece) (variables-in (caddr piece))) pieces) cases (piece-that-holds cases))))
+      (if (eq held cases) (eqtest (cons '(piecewise) (mapcar #'simple (cdr cases))) e) (simple held)))))
 (setf (get 'piecewise 'operators) 'simplified-pieces)
 (define |Piecewise| (&rest arguments) (piece-that-holds (cons '(piecewise simp) arguments)))
 (define |If| (condition then else) (piece-that-holds (list '(piecewise simp) (make-list-of (list (make-list-of (list then condition)))) else)))

@@ -200,11 +200,13 @@
      (let* ((x (calculate (cadr e))) (height (- (abs (imagpart x)) (abs (realpart x)))))
        (if (> (if (eq (caar e) '%erfi) (- height) height) 27) (no-value) (calculate-special e))))
     (%binomial (calculate-binomial (real-argument (cadr e)) (real-argument (caddr e)) e))
-    ; A corner without a slope is no gap in the numbers around it.
-    (piecewise (let ((piece (find-if (lambda (piece) (and (not (eq (cadr piece) '$und)) (holds (caddr piece) 'no-value))) (cdadr e))))
-                 (calculate (if piece (cadr piece) (or (caddr e) 0)))))
+    (piecewise (calculate (piece-here e)))
     ((%integrate %derivative %limit %at %sum %product mlist $matrix mequal) (no-value))
     (t (if (get (caar e) 'function-name) (no-value) (calculate-special e)))))
+
+; A corner without a slope is no gap in the numbers around it.
+(defun piece-here (e &aux (piece (find-if (lambda (piece) (and (not (eq (cadr piece) '$und)) (holds (caddr piece) 'no-value))) (cdadr e))))
+  (if piece (cadr piece) (or (caddr e) 0)))
 
 ; Maxima's own has no digit left of binomial(1/2, 1100). Above n, where n - k is negative, that of n and k is one of k - n - 1 and k.
 (defun calculate-binomial (n k e)

@@ -458,11 +458,13 @@ ExprRef table(ExprObject const* call, EvaluationData& data)
         if (call->part(i)->isList() && call->part(i)->length() > 0)
             counters.emplace_back(call->part(i, 1));
     WaitForLetters(call->part(1), counters);
-    const bool isMade = call->length() >= 2 && !Kernel::running().values.keeps(call->part(1));
-    if (ExprRef made = isMade ? makeTable(call, 2, data) : nullptr)
+    SymbolValues& values = Kernel::running().values;
+    if (call->length() < 2 || values.keeps(call->part(1)))
+        return nullptr;
+    if (ExprRef made = makeTable(call, 2, data))
         return made;
-    const ExprRef waiting = call->length() > 1 ? WithValuesOfLetters(call) : call;
-    return waiting == call ? nullptr : waiting;
+    const OpenSymbols open(values.open, counters);
+    return withLocalValues(ExprMapParts(call, WithValuesOfLetters));
 }
 
 ExprRef releaseHold(ExprObject const* call, EvaluationData& data)

@@ -51,12 +51,14 @@ ExprRef withShortNumbers(ExprRef const& value)
 }
 
 // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a, or works with
-// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2). But after line = 2 x + 1, the x of
-// f(x) = line is that of line.
+// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2). A formula with a name is about the
+// letters of the place where it stands: after v = a^2, w(a) = v + 1 is a^2 + 1.
 ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
 {
+    if (given.empty())
+        return formula;
     SymbolValues const& values = Kernel::running().values;
-    std::vector<ExprRef> toCome = formula->isCallOf(Symbol::Function) ? values.open : std::vector<ExprRef>();
+    std::vector<ExprRef> toCome = values.open;
     std::erase_if(toCome, [&](ExprRef const& letter) {
         return !IsAmong(letter, values.parameters) &&
                std::ranges::none_of(given, [&letter](ExprRef const& part) {
@@ -104,6 +106,7 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
     };
     const bool isAsWritten =
         written && (kernel.values.takesAsWritten || innerLetter || hasLists(*written, arguments) ||
+                    (written->isWhole && !arguments.empty() && !written->isForNumbers) ||
                     written->hasOtherValueFor(arguments) ||
                     (withLetters != formula && std::ranges::any_of(arguments, isInOthers)));
     kernel.values.wasShortened |= written && !isAsWritten;
@@ -120,6 +123,29 @@ std::vector<ExprRef> givenTo(SymbolValues::Value const& function, ExprObject con
         point->isListOf(function.parameters) &&
         std::ranges::none_of(ArgumentsOf(point.get()), [](ExprRef const& entry) { return entry->isList(); });
     return ArgumentsOf(isPoint ? point.get() : call);
+}
+
+// What a function says of what it is given here, with nothing worked out. Null for one that is worked out
+// anew for each call, that calls itself or the one that is being defined, or that works itself with a letter
+// given to it.
+ExprRef formulaOfCall(ExprObject const* call)
+{
+    SymbolValues& values = Kernel::running().values;
+    ExprObject const* const name = call->head();
+    const SymbolValues::Value stored = name->isSymbol() ? values.read(name) : SymbolValues::Value();
+    if (stored.isDelayed || !stored.expression || !stored.expression->isCallOf(Symbol::Function, 1) ||
+        (stored.parameters > 0 && stored.parameters != call->length()) || stored.expression->contains(name) ||
+        std::ranges::any_of(values.called, [&](ExprRef const& called) {
+            return stored.expression->contains(called.get()) || call->contains(called.get());
+        }))
+        return nullptr;
+    const HeldReports reasons(Kernel::running());
+    const std::vector<ExprRef> arguments = ArgumentsOf(call);
+    const ExprRef function = formulaFor(name, stored, arguments);
+    std::vector<ExprObject const*> given;
+    for (ExprRef const& argument : arguments)
+        given.push_back(argument.get());
+    return reasons.holdsSome() ? nullptr : SubstituteSlots(function->part(1), given);
 }
 
 // A symbol's value, or what its value makes of a call of it.
@@ -230,15 +256,18 @@ ExprRef ListOfLetter(ExprRef const& letter)
 
 ExprRef WithValuesOfLetters(ExprObject const* part)
 {
-    constexpr char const* ofLists[] = {"Apply",      "First",        "Function", "If",      "Join",   "Last",
-                                       "Length",     "Map",          "Range",    "Reverse", "Select", "Sort",
-                                       "StringJoin", "StringLength", "Table",    "ToString"};
     if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
         return Evaluate(part);
-    const auto isHead = [part](char const* name) { return part->hasHead(name); };
-    if (!part->isCall() || !(part->isList() || IsFormula(part) || std::ranges::any_of(ofLists, isHead)))
+    if (!part->isCall() || part->isPackedArray())
         return part;
-    const OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
+    if (part->hasHead("EntryNamed")) // the a₁ behind its list is a letter of the function that it comes from
+        return ExprReplacePart(part, 1, WithValuesOfLetters(part->part(1)));
+    if (const ExprRef formula = formulaOfCall(part))
+        return WithValuesOfLetters(formula.get());
+    OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
+    if (part->isCallOf("ReplaceAll", 2))
+        for (ExprRef const& letter : LettersReplacedBy(part->part(2)))
+            open.add(letter);
     return ExprMapParts(part, WithValuesOfLetters);
 }
 

@@ -20,8 +20,8 @@ ExprRef ValueOfAnswer(ExprObject const* answer);
 ExprRef AsAnswer(ExprRef const& result);
 // The list that a letter has, or its formula comes to. Null for any other value, and while it is open.
 ExprRef ListOfLetter(ExprRef const& letter);
-// A formula that waits, for a condition or a call, has the values that its letters have now. Functions are
-// called later, and steps of a program taken.
+// A formula that waits, for a condition or a call, has the values that its letters and functions have now.
+// What nobody can say before the call, as the steps of a program, waits with it.
 ExprRef WithValuesOfLetters(ExprObject const* part);
 // What a definition, {input, f[x_]}, makes where functions are given, which get their names here: after
 // half(f, x) = f(x)/2, half(sin, x) calls Sin. Null where it calls none of them.

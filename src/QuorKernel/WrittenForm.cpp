@@ -44,24 +44,17 @@ bool needsNumber(ExprObject const* formula, ExprRef const& letter)
            std::ranges::any_of(parts, [&](ExprRef const& part) { return needsNumber(part.get(), letter); });
 }
 
-// Whether a list stands beside the letter, each entry of which has its own where that is one, too. In
-// s IdentityMatrix[2] - A it is a number.
-bool standsBesideList(ExprObject const* formula, ExprRef const& letter)
+// In s IdentityMatrix[2] - A it is a number: of a list, each one stands there for itself.
+bool isMultipleOfUnitMatrix(ExprObject const* formula, std::span<ExprRef const> letters)
 {
     if (!formula->isCall())
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
-    const auto isLetter = [&letter](ExprRef const& part) {
-        return !holdsList(part) && ContainsLetter(part.get(), letter.get());
-    };
-    const bool isProduct = formula->isCallOf(Symbol::Times) || formula->isCallOf(Symbol::Power);
-    const auto isList = [isProduct](ExprRef const& part) {
-        return holdsList(part) && !(isProduct && HoldsMatrix(part));
-    };
-    return (!formula->isList() && std::ranges::any_of(parts, isList) &&
-            std::ranges::any_of(parts, isLetter)) ||
-           std::ranges::any_of(parts,
-                               [&](ExprRef const& part) { return standsBesideList(part.get(), letter); });
+    const auto isUnitMatrix = [](ExprRef const& part) { return part->hasHead("IdentityMatrix"); };
+    return (formula->isCallOf(Symbol::Times) && std::ranges::any_of(parts, isUnitMatrix) &&
+            ContainsAnyLetter(formula, letters)) ||
+           std::ranges::any_of(
+               parts, [letters](ExprRef const& part) { return isMultipleOfUnitMatrix(part.get(), letters); });
 }
 
 // In lists, too: each number of one that is given has its own.
@@ -87,14 +80,6 @@ void addZeros(ExprObject const* value, std::vector<ExprRef>& zeros)
                                          MakeFunctionExpr(Symbol::Plus, parts[0], MakeIntegerExpr(1))));
     for (ExprRef const& part : parts)
         addZeros(part.get(), zeros);
-}
-
-// Those that mean something else between vectors, as in m v · v/2.
-bool holdsSignForVectors(ExprObject const* formula)
-{
-    constexpr char const* signs[] = {"BracketingBar", "DotOperator", "EntryNamed", "Multiplication", "Part"};
-    return std::ranges::any_of(
-        signs, [formula](char const* sign) { return formula->contains(MakeSymbolExpr(sign).get()); });
 }
 
 }
@@ -144,7 +129,7 @@ bool HoldsMatrix(ExprRef const& part)
 
 bool WrittenForm::isForListsIn(std::span<ExprRef const> given) const
 {
-    return std::ranges::any_of(given, isForVectors ? holdsList : HoldsMatrix);
+    return !isForNumbers && std::ranges::any_of(given, holdsList);
 }
 
 bool WrittenForm::hasOtherValueFor(std::span<ExprRef const> given) const
@@ -160,9 +145,6 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
     const auto isNumber = [&](ExprRef const& letter) {
         return !endsRange(formula.get(), letter) && needsNumber(formula.get(), letter);
     };
-    const auto isList = [&](ExprRef const& letter) {
-        return standsBesideList(formula.get(), letter) || endsRange(formula.get(), letter);
-    };
     std::vector<ExprRef> inner = LettersBeside(letters, formula.get()), zeros;
     if (!value || IsCalledIn(formula.get(), MakeSymbolExpr("N"))) // which leaves letters as they are
         zeros.push_back(MakeIntegerExpr(0));                      // all numbers ask the form
@@ -176,10 +158,8 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
         return nullptr;
     if (std::ranges::any_of(letters, isNumber)) // what is given for q in sum(q^k, k, 0, n) is none with k
         inner.clear();
-    std::vector<ExprRef> unset = UnsetLetters(formula.get());
-    const bool isBesideLists = std::ranges::any_of(letters, isList) || std::ranges::any_of(unset, isList);
     return std::make_shared<WrittenForm const>(
-        WrittenForm{formula, std::move(unset), std::move(inner),
-                    (value && HoldsMatrix(value)) || holdsSignForVectors(formula.get()) || isBesideLists,
+        WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner), own.empty(),
+                    isMultipleOfUnitMatrix(formula.get(), letters),
                     zeros.empty() ? nullptr : MakeListExpr(std::span(zeros)), isForRealNumbers});
 }

@@ -15,7 +15,8 @@ struct WrittenForm
     ExprRef formula;
     std::vector<ExprRef> unset; // its letters that had no value then
     std::vector<ExprRef> inner; // those with which it works itself, as x
-    bool isForVectors;          // and not for matrices alone
+    bool isWhole;               // works with none, and is what a function makes of numbers, too
+    bool isForNumbers;          // and not for lists of them
     // A list of what is 0 where its value is none, as 1 - n^2 by which that of integrate(sin(x) sin(n x), x,
     // 0, pi) is divided. Null where it doesn't work with letters.
     ExprRef zeros;
