@@ -154,7 +154,7 @@ ExprRef withListsOfLetters(ExprRef const& operand)
     SymbolValues const& values = Kernel::running().values;
     std::vector<ExprRef> letters, lists;
     for (ExprRef const& letter : LettersWithin(operand.get()))
-        if (const ExprRef value = values.get(letter.get()).expression;
+        if (const ExprRef value = ValueOfName(letter.get());
             value && value->isList() && !IsAmong(letter, values.open)) {
             letters.push_back(letter);
             lists.push_back(value);
@@ -208,8 +208,7 @@ bool isTransposed(ExprObject const* power)
         return false;
     const ExprRef letter = MakeSymbolExpr("T");
     return power->part(2) == letter.get() ||
-           (isMatrix(power->part(2)) &&
-            power->part(2) == Kernel::running().values.get(letter.get()).expression);
+           (isMatrix(power->part(2)) && power->part(2) == ValueOfName(letter.get()));
 }
 
 ExprRef raise(ExprObject const* call, EvaluationData&)

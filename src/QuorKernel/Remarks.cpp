@@ -87,7 +87,7 @@ bool isKnownHead(ExprObject const* head)
         return !isNoFunction(head);
     const bool isBox = std::string_view(head->text()).ends_with("Box");
     if (isBox || IsFunctionName(head->text()) || IsPrimitive(head->text()) || IsDisplayedHead(head->text()) ||
-        Kernel::running().values.get(head).expression)
+        ValueOfName(head))
         return true;
     const ExprSymbolClass symbolClass = SymbolClass(head);
     return symbolClass != ExprSymbolClass::None && symbolClass != ExprSymbolClass::Kernel;
@@ -265,17 +265,16 @@ std::optional<Remark> remarkOnMissingBraces(ExprObject const* call)
 ExprRef bodyOfCalled(ExprObject const* head)
 {
     const bool isDerivative = !head->isAtom() && head->head()->isCallOf("Derivative") && head->length() == 1;
-    const ExprRef function = Kernel::running().values.get(isDerivative ? head->part(1) : head).expression;
+    const ExprRef function = ValueOfName(isDerivative ? head->part(1) : head);
     return function && function->isCallOf(Symbol::Function, 1) ? function->part(1) : nullptr;
 }
 
 // What it is after the evaluation: a list, a name or function that has one, or what is calculated from such.
 bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
 {
-    if (const ExprRef variable = VariableNamed(operand)) {
-        SymbolValues const& values = Kernel::running().values;
-        const ExprRef value = values.get(variable.get()).expression;
-        return value && !IsAmong(ExprRef(operand), values.open) && isWanted(value.get());
+    if (IsName(operand)) {
+        const ExprRef value = ValueOfName(operand);
+        return value && !IsAmong(operand, Kernel::running().values.open) && isWanted(value.get());
     }
     if (const ExprRef body = bodyOfCalled(operand->head()))
         return isWanted(body.get());
@@ -418,7 +417,7 @@ std::optional<Remark> remarkOnSign(ExprObject const* product)
         if (name == "x" && Kernel::running().keepsExact && isList(factors[i - 1]) && isList(factors[i + 1]))
             return Remark{"sign",
                           Told("Here x is a letter. The product of two vectors is written cross(v, w).")};
-        if (name == "mod" && !Kernel::running().values.get(factors[i].get()).expression)
+        if (name == "mod" && !ValueOfName(factors[i].get()))
             return Remark{"sign", Told("Here mod is a name. A remainder is written Mod[7, 2].")};
     }
     return std::nullopt;
@@ -431,9 +430,7 @@ std::optional<Remark> remarkOnAngle(ExprObject const* call, std::span<ExprRef co
     constexpr double fullTurn = 2 * std::numbers::pi;
     if (!isOneOf(ofAngles, call->head()) || call->length() != 1 || IsAmong(call->part(1), letters))
         return std::nullopt;
-    const ExprRef angle(call->part(1)),
-        name = VariableNamed(angle.get()),
-        value = name ? Kernel::running().values.get(name.get()).expression : angle;
+    const ExprRef angle(call->part(1)), value = IsName(angle.get()) ? ValueOfName(angle.get()) : angle;
     if (!value || !value->isNumber() || std::abs(value->realValue()) <= fullTurn)
         return std::nullopt;
     return Remark{"angle", Told("Angles are in radians. For {1} degrees write {2}[{1} Degree].",
@@ -466,7 +463,7 @@ bool multipliesMatrices(ExprObject const* call)
 bool isOneNumber(ExprRef const& operand)
 {
     if (operand->isSymbol()) {
-        const ExprRef value = Kernel::running().values.get(operand.get()).expression;
+        const ExprRef value = ValueOfName(operand.get());
         return !value || value->isNumber();
     }
     return operand->isNumber() ||
@@ -482,11 +479,11 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         SymbolValues const& values = Kernel::running().values;
         const bool isOpen = IsAmong(value, values.open);
         const bool isKnown = SymbolClass(value) != ExprSymbolClass::None || IsFunctionName(value->text()) ||
-                             IsNamedValue(value->text()) || values.get(value).expression;
+                             IsNamedValue(value->text()) || ValueOfName(value);
         return (isKnown && !isOpen) || IsAmong(value, needless) ? nullptr : value;
     }
-    if (const ExprRef indexed = VariableNamed(value))
-        return Kernel::running().values.get(indexed.get()).expression ? nullptr : value;
+    if (IsName(value))
+        return ValueOfName(value) ? nullptr : value;
     if (!value->isCall())
         return nullptr;
     OpenSymbols own(needless);
@@ -654,7 +651,7 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
 static std::string functionWithoutBrackets(ExprObject const* name, std::span<ExprRef const> letters)
 {
     const bool isUnset = name->isSymbol() && std::strlen(name->text()) > 1 && !IsAlsoLetter(name->text()) &&
-                         !Kernel::running().values.get(name).expression && !IsAmong(name, letters) &&
+                         !ValueOfName(name) && !IsAmong(name, letters) &&
                          !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
     return isUnset ? FunctionMeantBy(name->text()) : std::string();
 }
@@ -823,7 +820,7 @@ static std::optional<Remark> remarkOnSharedConstant(ExprObject const* call, std:
     const auto constant = kernel.lettersOfConstants.find(name);
     if (constant == kernel.lettersOfConstants.end() || call->length() != 1)
         return std::nullopt;
-    const ExprRef function = kernel.values.get(VariableNamed(call->head()).get()).expression;
+    const ExprRef function = ValueOfName(call->head());
     const bool isConstant =
         function && function->isCallOf(Symbol::Function) && !function->contains(BuiltinSymbol(Symbol::Slot));
     const auto isItsOwn = [&](ExprRef const& letter) {
@@ -857,7 +854,7 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span
     };
     for (ExprRef const& letter :
          call->isCallOf("ReplaceAll", 2) ? LettersReplacedBy(call->part(2)) : LettersOfCall(call)) {
-        bool isThere = !Kernel::running().values.get(letter.get()).expression || IsAmong(letter, parameters);
+        bool isThere = !ValueOfName(letter.get()) || IsAmong(letter, parameters);
         for (int i = 1; i <= call->length() && (i == 1 || isEquation(call->part(i))); ++i)
             isThere |= call->part(i)->containsSymbolNamed("Out") || DependsOn(letter.get(), call->part(i));
         if (!isThere)
@@ -903,7 +900,7 @@ static std::optional<Remark> remarkOnFit(ExprObject const* call)
     ExprObject const* const fitted = call->part(2);
     const std::vector<ExprRef> others = LettersWithin(call); // as x
     for (ExprRef const& letter : LettersIn(fitted->isCallOf(Symbol::Set, 2) ? fitted->part(2) : fitted))
-        if (const ExprRef value = Kernel::running().values.get(letter.get()).expression;
+        if (const ExprRef value = ValueOfName(letter.get());
             value && !isList(value) && !FindUnsetSymbol(value.get()) && !IsAmong(letter, others))
             return Remark{"set", Told("{1} stays {2} in this fit. After Clear[{1}] it is sought, too.",
                                       {NameAsTyped(letter.get()), textOf(value.get())})};

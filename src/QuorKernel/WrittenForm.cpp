@@ -80,8 +80,7 @@ bool holdsSignForVectors(ExprObject const* formula)
 
 std::vector<ExprRef> LettersIn(ExprObject const* formula)
 {
-    const ExprRef list =
-        IsNameWithIndex(formula) ? Kernel::running().values.get(formula->part(1)).expression : nullptr;
+    const ExprRef list = IsNameWithIndex(formula) ? ValueOfName(formula->part(1)) : nullptr;
     if (ExprRef letter = list && list->isList() ? nullptr : VariableNamed(formula)) // x_i of x = {1, 2}
         return {std::move(letter)};
     std::vector<ExprRef> letters;
