@@ -940,36 +940,19 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return Remark{"matrix",
                       Told("This was calculated entry by entry, not as a product or power of matrices.") +
                           ' ' + Told(WayToAlgebraSystem)};
-    if (std::optional<Remark> remark = remarkOnSign(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnSharedConstant(input, letters))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnFunctionAlone(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnSetLetter(input, letters))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnConstantAsName(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnNamedEquation(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnFit(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnAngle(input, letters))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnAngleInDegrees(input))
-        return remark;
-    if (std::optional<Remark> remark =
-            input->head()->hasHead("Subscript") ? remarkOnArguments(input) : std::nullopt)
+    std::optional<Remark> remark;
+    if ((remark = remarkOnSign(input)) || (remark = remarkOnLetterAsFunction(input, letters)) ||
+        (remark = remarkOnSharedConstant(input, letters)) ||
+        (remark = remarkOnForgottenBrackets(input, letters)) || (remark = remarkOnFunctionAlone(input)) ||
+        (remark = remarkOnSetLetter(input, letters)) || (remark = remarkOnConstantAsName(input)) ||
+        (remark = remarkOnNamedEquation(input)) || (remark = remarkOnFit(input)) ||
+        (remark = remarkOnAngle(input, letters)) || (remark = remarkOnAngleInDegrees(input)) ||
+        (input->head()->hasHead("Subscript") && (remark = remarkOnArguments(input))))
         return remark;
     std::ranges::copy(lettersOfInput(input), std::back_inserter(letters));
-    for (int i = 1; i <= input->length(); ++i)
-        if (std::optional<Remark> remark = remarkOnInput(input->part(i), letters))
-            return remark;
-    return std::nullopt;
+    for (int i = 1; i <= input->length() && !remark; ++i)
+        remark = remarkOnInput(input->part(i), letters);
+    return remark;
 }
 
 // Where i is the only letter, as in 3 + 4i and e^(i π), the imaginary unit would make a number of it.
