@@ -163,7 +163,7 @@ bool isInWord(char c)
 // sign, and the 1 of x_1 belongs to that name.
 std::string_view numberBefore(std::string_view source)
 {
-    source = source.substr(0, source.find_last_not_of(' ') + 1);
+    source = WithoutBlanksBehind(source);
     const std::string_view number = source.substr(source.find_last_not_of("0123456789.") + 1);
     source.remove_suffix(number.size());
     const bool isNumber = number.find_first_not_of('.') != number.npos;
@@ -180,7 +180,7 @@ bool isCalculation(ExprObject const* read)
 [[noreturn]] void refuseCall(ExprObject const* head, std::string_view source)
 {
     const auto callsValue = [source](std::size_t bracket) {
-        const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
+        const std::string_view before = WithoutBlanksBehind(source.substr(0, bracket));
         const std::string_view word = before.substr(before.rfind(' ') + 1);
         return before.ends_with(')') || word.starts_with(OperandPrefix) ||
                !numberBefore(source.substr(0, bracket)).empty();
@@ -483,8 +483,7 @@ private:
 // As for a spreadsheet, or a pocket calculator.
 bool hasSignOfResult(std::string_view source)
 {
-    const std::size_t first = source.find_first_not_of(' '), last = source.find_last_not_of(' ');
-    return first != source.npos && (source[first] == '=' || source[last] == '=');
+    return WithoutBlanksBefore(source).starts_with('=') || WithoutBlanksBehind(source).ends_with('=');
 }
 
 // Where a list begins as other languages write it, with a bracket that calls nothing.
@@ -619,9 +618,8 @@ void refuseNumberOfBase(std::string_view source, std::size_t letter)
 // 25% is meant as a quarter and n % 2 as a remainder, and both would be products with the last result.
 void refusePercent(std::string_view source, std::size_t sign)
 {
-    std::string_view before = source.substr(0, sign);
-    before = before.substr(0, before.find_last_not_of(' ') + 1);
-    const std::string number(numberBefore(source.substr(0, sign)));
+    const std::string_view before = WithoutBlanksBehind(source.substr(0, sign));
+    const std::string number(numberBefore(before));
     const bool endsWord = !before.empty() && isInWord(before.back()) && !before.ends_with('.');
     if (number.empty() && !endsWord && !before.ends_with(')') && !before.ends_with(']'))
         return;
@@ -641,7 +639,7 @@ std::string faultOfDigitGroup(std::string_view before, std::string_view behind)
 {
     constexpr std::size_t most = 3;
     const std::string rest(behind.substr(0, behind.find_first_not_of("0123456789")));
-    before = before.substr(0, before.find_last_not_of(' ') + 1);
+    before = WithoutBlanksBehind(before);
     const bool hasMark = before.ends_with('\'');
     if (hasMark)
         before.remove_suffix(1);
@@ -655,7 +653,7 @@ std::string faultOfDigitGroup(std::string_view before, std::string_view behind)
 // So are 1.000.000 and 17.3.26, and R1250.00 as an amount: what begins with a point would be another factor.
 std::string faultOfSecondPoint(std::string_view before, std::string_view behind)
 {
-    before = before.substr(0, before.find_last_not_of(' ') + 1);
+    before = WithoutBlanksBehind(before);
     const std::string rest(behind.substr(0, behind.find_first_not_of("0123456789", 1)));
     const std::string number(numberBefore(before));
     if (rest.size() > 1 && number.find('.') != number.npos)
@@ -693,9 +691,9 @@ void refuseMixedNumber(std::string_view before, std::string_view above, std::str
     };
     if (!isWholeNumber(number) || !isWholeNumber(above) || !isWholeNumber(below) || !isLess(above, below))
         return;
-    const std::string_view sign = before.substr(0, before.find_last_not_of(' ') + 1 - number.size());
-    const std::size_t last = sign.find_last_not_of(' ');
-    if (last != sign.npos && (sign[last] == '^' || sign[last] == '/'))
+    before = WithoutBlanksBehind(before);
+    before = WithoutBlanksBehind(before.substr(0, before.size() - number.size()));
+    if (before.ends_with('^') || before.ends_with('/'))
         return;
     const std::string fraction = std::string(above) + '/' + std::string(below);
     throw SyntaxFault{place,

@@ -195,9 +195,8 @@ bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign
 {
     if (!beginsLine(source, name) || !beginsWithEqualSign(source.substr(sign)))
         return false;
-    std::string_view given = WithoutBlanksBefore(source.substr(sign + 1));
-    given = given.substr(0, given.find_first_of(";\n"));
-    given = given.substr(0, given.find_last_not_of(' ') + 1);
+    const std::string_view rest = WithoutBlanksBefore(source.substr(sign + 1)),
+                           given = WithoutBlanksBehind(rest.substr(0, rest.find_first_of(";\n")));
     if (given.empty() || endOfName(given, 0) < given.size())
         return given.ends_with('&');
     if (given == NameBefore(source.substr(0, sign))) // before the bracket of mean = mean(d)
@@ -219,6 +218,42 @@ bool givesValue(std::string_view name, std::string_view source)
     return false;
 }
 
+// 1 for a bracket that opens, -1 for one that closes.
+int depthBy(char sign)
+{
+    constexpr std::string_view opening = "([{", closing = ")]}";
+    return int(opening.find(sign) != opening.npos) - int(closing.find(sign) != closing.npos);
+}
+
+// What stands behind an open bracket, as far as the text goes.
+std::string_view insideOpenBracket(std::string_view source)
+{
+    std::size_t end = 0;
+    for (int depth = 1; end < source.size(); ++end) {
+        depth += depthBy(source[end]);
+        if (depth == 0)
+            break;
+    }
+    return source.substr(0, end);
+}
+
+// What stands between the commas there that are in no other bracket.
+std::vector<std::string_view> argumentsIn(std::string_view inside)
+{
+    std::vector<std::string_view> arguments;
+    std::size_t start = 0;
+    int depth = 0;
+    for (std::size_t at = 0; at < inside.size(); ++at) {
+        depth += depthBy(inside[at]);
+        if (depth == 0 && inside[at] == ',') {
+            arguments.push_back(inside.substr(start, at - start));
+            start = at + 1;
+        }
+    }
+    arguments.push_back(inside.substr(start));
+    return arguments;
+}
+
 // What ends a text as the beginning of a calculation, behind those that are complete. Steps in brackets are
 // parts of one.
 std::size_t startOfLast(std::string_view source)
@@ -226,9 +261,8 @@ std::size_t startOfLast(std::string_view source)
     std::size_t start = 0;
     int depth = 0;
     for (std::size_t at = 0; at < source.size(); ++at) {
-        const char sign = source[at];
-        depth += (sign == '(' || sign == '[' || sign == '{') - (sign == ')' || sign == ']' || sign == '}');
-        if (depth <= 0 && (sign == ';' || sign == '\n'))
+        depth += depthBy(source[at]);
+        if (depth <= 0 && (source[at] == ';' || source[at] == '\n'))
             start = at + 1;
     }
     return start;
@@ -264,25 +298,17 @@ bool isParameter(std::string_view name, std::string_view before)
 bool isSought(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find("olve"); at != source.npos; at = source.find("olve", at + 1)) {
-        std::size_t next = source.find_first_of("([", at);
-        const std::string_view function = NameBefore(source.substr(0, next));
-        if (next == source.npos || function.empty() || FunctionMeantBy(function) != "DSolve")
+        const std::size_t bracket = source.find_first_of("([", at);
+        const std::string_view function = NameBefore(source.substr(0, bracket));
+        if (bracket == source.npos || function.empty() || FunctionMeantBy(function) != "DSolve")
             continue;
-        std::string open;
-        for (int argument = 1; ++next < source.size();) {
-            const char sign = source[next];
-            if (argument == 2 && (open.empty() || open == "{") && source.substr(next).starts_with(name) &&
-                isNameAt(source, next, name))
+        const std::vector<std::string_view> arguments =
+            argumentsIn(insideOpenBracket(source.substr(bracket + 1)));
+        const std::string_view sought = arguments.size() > 1 ? WithoutBlanksBefore(arguments[1]) : "";
+        for (std::string_view each :
+             sought.starts_with('{') ? argumentsIn(insideOpenBracket(sought.substr(1))) : std::vector{sought})
+            if (each = WithoutBlanksBefore(each); each.starts_with(name) && isNameAt(each, 0, name))
                 return true;
-            if (sign == '(' || sign == '[' || sign == '{')
-                open += sign;
-            else if (sign == ',' && open.empty())
-                ++argument;
-            else if ((sign == ')' || sign == ']' || sign == '}') && open.empty())
-                break;
-            else if (sign == ')' || sign == ']' || sign == '}')
-                open.pop_back();
-        }
     }
     return false;
 }
@@ -375,28 +401,6 @@ bool isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_vi
     return isSaidIn(name, before);
 }
 
-// What stands behind the open bracket, as far as the text goes.
-std::string_view insideOpenBracket(std::string_view source)
-{
-    std::size_t end = 0;
-    for (int depth = 1; end < source.size(); ++end) {
-        depth += (source[end] == '(') - (source[end] == ')');
-        if (depth == 0)
-            break;
-    }
-    return source.substr(0, end);
-}
-
-// As in f(t, y), which is no product. That in m(max(a, b)) is one.
-bool holdsSeveral(std::string_view inside)
-{
-    int depth = 0;
-    return std::ranges::any_of(inside, [&depth](char sign) {
-        depth += (sign == '(' || sign == '[' || sign == '{') - (sign == ')' || sign == ']' || sign == '}');
-        return sign == ',' && depth == 0;
-    });
-}
-
 // Whether one of these signs stands there.
 bool mayHold(std::string_view signs, std::string_view source)
 {
@@ -419,7 +423,7 @@ bool isNeedless(std::string_view source)
         WithoutBlanksBefore(source.substr(std::min(inside.size() + 1, source.size())));
     const bool isRaised = behind.starts_with('^') || behind.starts_with(RaisingSign);
     const bool isNumber = behind.find_first_not_of("^ ") == behind.find_first_of("0123456789");
-    inside = inside.substr(0, inside.find_last_not_of(' ') + 1);
+    inside = WithoutBlanksBehind(inside);
     return !isRaised || ((isNumber || !hasSign) && startOfName(inside, inside.size()) == 0 &&
                          !inside.starts_with(OperandPrefix));
 }
@@ -467,7 +471,8 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     if (NameInBooks(function).empty() && isGivenItself(name, inside)) // sin(1 - sin^2(x)) is one
         return {};
     if (IsParameter(name, before))
-        return input.makesFunction(name) || holdsSeveral(inside) ? std::string(name) : std::string();
+        return input.makesFunction(name) || argumentsIn(inside).size() > 1 ? std::string(name)
+                                                                           : std::string();
     if (function.empty())
         return input.makesFunction(name) || isDifferential(name) ? std::string(name) : std::string();
     const bool lacksSecond = (name == "D" || function == "Beta") &&
@@ -483,7 +488,7 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     // The ln(2,5) of books is ln(2.5), while Log[2, 5] and log(2, 5) have a base, and ArcTan[x, y] is an
     // angle.
     if (!NameInBooks(function).empty() && function != symbol && InSmallLetters(symbol) != "log" &&
-        holdsSeveral(inside))
+        argumentsIn(inside).size() > 1)
         throw SyntaxFault{place, Told("This is written {1}.", {std::string(NameInBooks(function)) + "(x)"}) +
                                      ' ' + Told("A number has a point: 3.5.")};
     return function == symbol ? std::string(name) : function;
@@ -675,7 +680,7 @@ std::string WithRoots(std::string_view source)
 static std::size_t findExponent(std::string_view source)
 {
     const auto skipBlanks = [source](std::size_t end) {
-        return source.substr(0, end).find_last_not_of(' ') + 1;
+        return WithoutBlanksBehind(source.substr(0, end)).size();
     };
     const std::size_t end = skipBlanks(source.size());
     std::size_t start = end;
@@ -762,6 +767,11 @@ std::string_view WithoutBlanksBefore(std::string_view text)
     return text.substr(std::min(text.find_first_not_of(' '), text.size()));
 }
 
+std::string_view WithoutBlanksBehind(std::string_view text)
+{
+    return text.substr(0, text.find_last_not_of(' ') + 1);
+}
+
 std::string_view NameBefore(std::string_view source)
 {
     source = source.substr(0, source.find_last_not_of(" '") + 1);
@@ -829,7 +839,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             continue;
         }
         char sign = source[at];
-        const std::size_t endOfWord = sign == '[' ? source.substr(0, at).find_last_not_of(' ') + 1 : 0;
+        const std::size_t endOfWord = sign == '[' ? WithoutBlanksBehind(source.substr(0, at)).size() : 0;
         if (sign == '[' && definesFunction(source, startOfName(source, endOfWord), at))
             endOfPatterns = source.find(']', at);
         if (sign == '_' && at < endOfPatterns && std::isupper(static_cast<unsigned char>(source[at + 1]))) {
