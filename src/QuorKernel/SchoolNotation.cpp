@@ -160,10 +160,20 @@ bool isNameAt(std::string_view source, std::size_t at, std::string_view name)
     return endOfName(source, at) == end && NameBefore(source.substr(0, end)) == name;
 }
 
+// All places where it does.
+std::vector<std::size_t> placesOf(std::string_view name, std::string_view source)
+{
+    std::vector<std::size_t> places;
+    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1))
+        if (isNameAt(source, at, name))
+            places.push_back(at);
+    return places;
+}
+
 bool beginsLine(std::string_view source, std::size_t at)
 {
-    const std::size_t before = source.substr(0, at).find_last_not_of(' ');
-    return before == source.npos || source[before] == ';' || source[before] == '\n';
+    const std::string_view before = WithoutBlanksBehind(source.substr(0, at));
+    return before.empty() || before.ends_with(';') || before.ends_with('\n');
 }
 
 bool areNames(std::string_view source)
@@ -209,13 +219,11 @@ bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign
 // mean = … at the beginning of a line.
 bool givesValue(std::string_view name, std::string_view source)
 {
-    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
+    return std::ranges::any_of(placesOf(name, source), [&](std::size_t at) {
         const std::size_t sign = source.find_first_not_of(' ', at + name.size());
-        if (sign != source.npos && beginsLine(source, at) && beginsWithEqualSign(source.substr(sign)) &&
-            !isGivenFunction(source, at, sign))
-            return true;
-    }
-    return false;
+        return sign != source.npos && beginsLine(source, at) && beginsWithEqualSign(source.substr(sign)) &&
+               !isGivenFunction(source, at, sign);
+    });
 }
 
 // 1 for a bracket that opens, -1 for one that closes.
@@ -285,13 +293,7 @@ bool isParameter(std::string_view name, std::string_view before)
     const std::size_t start = last.find_first_not_of(' '), bracket = last.find_first_of("([", start);
     if (bracket == last.npos || !definesFunction(last, start, bracket))
         return false;
-    const std::string_view given = last.substr(0, last.find_first_of(")]", bracket));
-    for (std::size_t at = given.find(name, bracket); at != given.npos; at = given.find(name, at + 1)) {
-        const std::string_view rest = given.substr(at + name.size());
-        if (isNameAt(given, at, name) && (rest.empty() || rest.find_first_of(", _}") == 0))
-            return true;
-    }
-    return false;
+    return !placesOf(name, insideOpenBracket(last.substr(bracket + 1))).empty();
 }
 
 // Among what dsolve(…, y(x), x) and dsolve(…, {y, z}, x) look for.
@@ -358,13 +360,12 @@ bool isDerived(std::string_view name, std::string_view source)
 // or f(x) = … makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
 {
-    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
+    const auto isMadeAt = [&](std::size_t at) {
         const std::size_t next = source.find_first_not_of(' ', at + name.size());
-        if (next != source.npos && isNameAt(source, at, name) &&
-            (source[next] == '\'' || definesFunction(source, at, next) || isGivenFunction(source, at, next)))
-            return true;
-    }
-    return isSought(name, source);
+        return next != source.npos && (source[next] == '\'' || definesFunction(source, at, next) ||
+                                       isGivenFunction(source, at, next));
+    };
+    return std::ranges::any_of(placesOf(name, source), isMadeAt) || isSought(name, source);
 }
 
 // What shows something is called as well, as Disk({0, 0}) in a figure. So is the algebra where it is missing:
@@ -431,13 +432,10 @@ bool isNeedless(std::string_view source)
 // No function is given itself: the p of p (1 - p) is a letter.
 bool isGivenItself(std::string_view name, std::string_view inside)
 {
-    for (std::size_t at = inside.find(name); at != inside.npos; at = inside.find(name, at + 1)) {
+    return std::ranges::any_of(placesOf(name, inside), [&](std::size_t at) {
         const std::size_t behind = inside.find_first_not_of(" '", at + name.size()); // f(f'(2)) calls it
-        const bool isCalled = behind != inside.npos && (inside[behind] == '(' || inside[behind] == '[');
-        if (isNameAt(inside, at, name) && !isCalled)
-            return true;
-    }
-    return false;
+        return behind == inside.npos || (inside[behind] != '(' && inside[behind] != '[');
+    });
 }
 
 // In df(x)/dx the bracket is no factor.
