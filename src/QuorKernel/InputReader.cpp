@@ -102,15 +102,13 @@ constexpr OtherSign otherSigns[] = {
         throw SyntaxFault{place, Told("Brackets tell how far a root goes: √(x^2).")};
     auto const* const other = std::ranges::find(otherSigns, what, &OtherSign::sign);
     const bool isOther = other != std::end(otherSigns);
-    const bool isThere =
-        isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
-    if (isThere && what == IntegralSign)
-        throw SyntaxFault{place, Told("An integral ends with its dx.")};
-    if (isThere && (what == "d" || what == DifferentialSign || what == "\u2202"))
-        throw SyntaxFault{place, Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ' +
-                                     Told("An integral ends with its dx.")};
+    if (isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled()) {
+        const std::string derivative = Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ';
+        throw SyntaxFault{place,
+                          (what == IntegralSign ? "" : derivative) + Told("An integral ends with its dx.")};
+    }
     const std::string unknown = Told("The calculator knows no \"{1}\".", {UnicodeToLinkText(FromUTF8(what))});
-    throw SyntaxFault{place, isOther && !isThere ? unknown + ' ' + Told(other->wayOn) : unknown};
+    throw SyntaxFault{place, isOther ? unknown + ' ' + Told(other->wayOn) : unknown};
 }
 
 // The reader of text takes operators that are characters of their own for letters. Empty without any.
@@ -220,8 +218,7 @@ ExprRef callOfOperator(ExprObject const* read)
         return IsFunctionName(call->function)
                    ? MakeFunctionExpr(MakeSymbolExpr(call->function), std::span(operands))
                    : nullptr;
-    const bool isDerivative = head.starts_with("_'") && head.find_first_not_of('\'', 1) == head.npos;
-    return isDerivative && Kernel::running().algebra.isInstalled()
+    return head.starts_with("_'") && Kernel::running().algebra.isInstalled()
                ? MakeFunctionExpr(MakeFunctionExpr("Derivative", MakeIntegerExpr(int(head.size()) - 1)),
                                   operands[0])
                : nullptr;
