@@ -493,15 +493,10 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         if (range.size() > 1 && !ContainsLetter(range.back().get(), range.front().get())) // as in {n, 1, n}
             own.add(range.front().get());
     }
-    // The letters of a formula may stay as they are, and what is put into it has a value.
-    if (value->hasHead("ReplaceAll") && value->length() == 2)
-        if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless);
-            unset && !IsAmong(unset, Kernel::running().values.open))
-            return unset;
-    // Letters in the list may be names, as in {{Ann, 12}, {Bob, 10}}.
-    if (value->isCallOf("Select", 2) && value->part(1)->isList())
-        if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless))
-            return unset;
+    // What is put into a formula has a value, and letters in a list may be names: {{Ann, 12}, {Bob, 10}}.
+    const bool isLastFirst = value->isCallOf("ReplaceAll", 2) || value->isCallOf("Select", 2);
+    if (ExprObject const* const unset = isLastFirst ? findUnsetSymbol(value->part(2), needless) : nullptr)
+        return unset;
     for (int i = value->isRule() ? 2 : 1; i <= value->length(); ++i)
         if (ExprObject const* const unset = findUnsetSymbol(value->part(i), needless))
             return unset;
