@@ -860,7 +860,7 @@ void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> lette
         throw NoValueSignal();
 }
 
-// Which letter x_k is shows when k has a number.
+// Whether it is an x_k, which is no known letter before k has a number.
 static bool hasOpenIndex(ExprRef const& letter)
 {
     if (letter->isList() && letter->length() > 0)
@@ -869,7 +869,8 @@ static bool hasOpenIndex(ExprRef const& letter)
            ContainsAnyLetter(letter->part(2), Kernel::running().values.parameters);
 }
 
-// So does what goes by zeros, by the looks of p alone, or by conditions for solutions.
+// Whether parameters need their values first: the call is about an x_k, or has an order n; it goes by zeros,
+// by the looks of p alone, or by conditions for solutions.
 static bool waitsForLooks(ExprObject const* call)
 {
     AlgebraFunction const* const function = functionCalled(call);

@@ -111,7 +111,7 @@ bool isGivenValueIn(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return isGivenValueIn(name, part.get()); });
 }
 
-// By which a derivative is taken before this parameter has its value.
+// Stands for a parameter while a derivative by it is taken, before it has its value.
 ExprRef letterFor(ExprRef const& parameter)
 {
     return MakeSymbolExpr(NameAsTyped(parameter.get()) + "$$");

@@ -63,7 +63,8 @@ int positionOf(std::string_view what, std::string_view source)
     return characterCount(source.substr(0, at));
 }
 
-// Where that stands as it is written: x_1 is longer for the reader.
+// The same place in the text as it was typed. The reader of text gets Subscript[x,1] for x_1, which is
+// longer.
 int placeAsWritten(std::string_view written, int place)
 {
     const auto ends = std::views::iota(std::size_t(0), written.size());
@@ -72,7 +73,7 @@ int placeAsWritten(std::string_view written, int place)
     return characterCount(written.substr(0, std::size_t(end - ends.begin())));
 }
 
-// Signs that people bring along, and how they go on.
+// Signs of books and other programs that mean nothing here, and what to write instead.
 struct OtherSign
 {
     std::string_view sign;
@@ -224,8 +225,8 @@ ExprRef callOfOperator(ExprObject const* read)
                : nullptr;
 }
 
-// What × and · are among the factors. Between vectors they are products of their own; the first binds more
-// tightly, as in a · b × c.
+// The names of × and · among the factors of a product. Between vectors they are products of their own; the
+// first binds more tightly, as in a · b × c.
 constexpr std::string_view productSigns[] = {"Multiplication", "DotOperator"};
 
 // Neither what stands in a structure, such as an index, nor factors nor what stands behind /. give a name a
@@ -237,7 +238,7 @@ ExprRef assigningNothing(ExprObject const* part)
     return AsCondition(part);
 }
 
-// Whether it stands for something there, other than as the letter of a range or of another integral.
+// Whether the letter stands in the part, and not only as that of a range or of another integral.
 bool holdsLetter(ExprRef const& part, ExprRef const& letter)
 {
     const std::vector<ExprRef> parts = ArgumentsOf(part.get());
@@ -308,7 +309,7 @@ ExprRef productOf(std::vector<ExprRef> factors)
     return factors.size() == 1 ? factors.front() : MakeFunctionExpr(Symbol::Times, std::span(factors));
 }
 
-// The a b of a b /. a = 2 with this value of a, behind which /. b = 3 may follow for all of it.
+// Makes a b /. a == 2 of what reads as (a b /. a) = 2. Behind the value another one may follow: /. b = 3.
 ExprRef replacing(ExprObject const* name, ExprObject const* value, bool isFollowed)
 {
     if (isFollowed && value->isCallOf("ReplaceAll", 2))
@@ -554,7 +555,7 @@ std::size_t commaInRoundBrackets(std::string_view source)
                           : Told("The expression is incomplete, or cannot be read here.")};
 }
 
-// What reads as a product, and may be meant as something else.
+// How both are written: what was probably meant, and the product that stands there.
 std::string eitherWay(std::string_view typed, std::string_view meant, std::string_view product)
 {
     return Told("{1} is written {2}, and the product {3}.", {typed, meant, product});
@@ -668,7 +669,7 @@ std::string faultOfSecondPoint(std::string_view before, std::string_view behind)
     return eitherWay(name + rest, amount + rest, name + "*" + rest);
 }
 
-// Whether a number is in two pieces, the second of which can stand above a line or be raised.
+// That of a number in two pieces, the second of which can also stand above a line or be raised.
 std::string faultOfPieces(std::string_view before, std::string_view behind)
 {
     return behind.starts_with('.') ? faultOfSecondPoint(before, behind) : faultOfDigitGroup(before, behind);
@@ -1238,7 +1239,8 @@ private:
             addToken(rest, characters - 1);
     }
 
-    // By what stands behind it. Of 90°/30° both are angles, whatever stands there. False without a number.
+    // Puts one value in the place of the number that ends the text and what follows it: 3½, 90°. So both are
+    // angles in 90°/30°. False without a number.
     bool changeNumberBefore(std::string const& rest, int characters)
     {
         const std::string number = text.substr(text.rfind(' ') + 1);

@@ -125,8 +125,9 @@ bool isOperandIn(ExprRef const& name, ExprRef const& formula)
                                }));
 }
 
-// One that is calculated with: sin² x, or 2 x after x(t) = t^2. What the input doesn't hold was a letter in
-// another formula, also where brackets stand behind it. In that of p(k) = p (1 - p)^k it can't be one.
+// On a function that is taken for a number: sin² x, or 2 x after x(t) = t^2. What the input doesn't hold was
+// a letter in another formula, also where brackets stand behind it. In that of p(k) = p (1 - p)^k it can't be
+// one.
 Remark remarkOnFunction(ExprObject const* function)
 {
     const std::string name = NameOfFunction(function);

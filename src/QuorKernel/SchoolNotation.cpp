@@ -315,7 +315,8 @@ bool isSought(std::string_view name, std::string_view source)
     return false;
 }
 
-// What the text takes up: y[t] = … after sol = dsolve(y' = y, y, t), for y(t) /. sol and y(t) /. %.
+// Earlier results that the text goes on with: y[t] = … after sol = dsolve(y' = y, y, t), for y(t) /. sol and
+// y(t) /. %.
 std::vector<ExprRef> resultsIn(std::string_view source)
 {
     Kernel& kernel = Kernel::running();
@@ -392,7 +393,7 @@ bool isFunction(ExprObject const* operand)
            (name && Kernel::running().values.get(name.get()).isFunction());
 }
 
-// Whether the text before a call says that of its name.
+// Whether the test finds the name in the text before its call, or before the boxes around that.
 bool isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_view name,
             std::string_view before)
 {
@@ -409,8 +410,8 @@ bool mayHold(std::string_view signs, std::string_view source)
     return inside.size() == source.size() || inside.find_first_of(signs) != inside.npos;
 }
 
-// Whether a product needs the open bracket for a sign in front alone, if at all: f(x/2), f(-2) and f(2)^2,
-// but not p (a + b), p (a/b)^2 and n (-1)^k, whose sign hangs on k.
+// Whether a product would need no bracket here, or only one for a minus, so that a call may be meant: f(x/2),
+// f(-2) and f(2)^2, but not p (a + b), p (a/b)^2 and n (-1)^k, whose sign hangs on k.
 bool isNeedless(std::string_view source)
 {
     // Blanks stand between the tokens of boxes.
@@ -701,7 +702,8 @@ static std::size_t findExponent(std::string_view source)
     return before > 0 && source[before - 1] == '^' ? start : source.npos;
 }
 
-// What ends there as sin^2 does: the power belongs to what the function gives. Empty where there is none.
+// Takes the exponent from a text that ends as sin^2 does, since it belongs to the value of the call. Empty
+// where there is none.
 static std::string takePower(std::string& source)
 {
     const std::size_t exponent = findExponent(source);
@@ -716,7 +718,7 @@ static std::string takePower(std::string& source)
     return power;
 }
 
-// The base of a logarithm that ends there as log_2 does. Empty where there is none.
+// Takes the base from a text that ends as log_2 does. Empty where there is none.
 static std::string takeBase(std::string& source)
 {
     const std::string name(source.ends_with('\'') ? "" : NameBefore(source));
