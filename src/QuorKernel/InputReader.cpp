@@ -318,11 +318,6 @@ ExprRef replacing(ExprObject const* name, ExprObject const* value, bool isFollow
                             MakeFunctionExpr(Symbol::Equal, name->part(2), value));
 }
 
-ExprRef functionOfSlot(ExprRef value)
-{
-    return MakeFunctionExpr(Symbol::Function, std::move(value));
-}
-
 // Puts the operands in their places, and symbols into their contexts.
 class InputExpression
 {
@@ -373,7 +368,8 @@ public:
             call = MakeFunctionExpr("ReplaceAll", call->part(1), assigningNothing(call->part(2)));
         else if (call->isCallOf(Symbol::Set, 2) && call->part(2)->isCallOf(Symbol::Function, 1) &&
                  call->part(1)->contains(BuiltinSymbol(Symbol::Slot))) // Mod[#, 3] = 2 &
-            call = functionOfSlot(
+            call = MakeFunctionExpr(
+                Symbol::Function,
                 AsCondition(MakeFunctionExpr(Symbol::Set, call->part(1), call->part(2, 1)).get()));
         return WithRanges(namingEquations(read, std::move(call)));
     }
@@ -1332,8 +1328,9 @@ ExprRef readGrid(ExprObject const* rows)
 ExprRef readIndexed(ExprObject const* box)
 {
     if (isLogarithm(box))
-        return functionOfSlot(MakeFunctionExpr("Log", ReadBoxes(box->part(2)),
-                                               MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
+        return MakeFunctionExpr(Symbol::Function,
+                                MakeFunctionExpr("Log", ReadBoxes(box->part(2)),
+                                                 MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
     RowText name;
     name.addIndexed(box->part(1), box->part(2));
     return name.read().front();
@@ -1381,8 +1378,8 @@ ExprRef readPower(ExprObject const* box)
     const ExprRef slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
     const std::string inverse = InverseInBooks(name);
     if (exponent->isMachineInteger() && exponent->integerValue() == -1 && !inverse.empty())
-        return functionOfSlot(MakeFunctionExpr(inverse.c_str(), slot));
-    return functionOfSlot(power(MakeFunctionExpr(name.c_str(), slot), exponent));
+        return MakeFunctionExpr(Symbol::Function, MakeFunctionExpr(inverse.c_str(), slot));
+    return MakeFunctionExpr(Symbol::Function, power(MakeFunctionExpr(name.c_str(), slot), exponent));
 }
 
 constexpr BoxReading boxReadings[] = {

@@ -406,9 +406,7 @@ bool isSquare(ExprObject const* value)
 std::optional<Remark> remarkOnSign(ExprObject const* product)
 {
     const auto isNumber = [](ExprRef const& factor) {
-        const bool isPower = factor->isCallOf(Symbol::Power, 2) && factor->part(1)->isNumber();
-        const bool isDivisor = isPower && factor->part(2)->isMachineInteger() && factor->partInteger(2) == -1;
-        return factor->isNumber() || (isPower && !isDivisor);
+        return factor->isNumber() || (factor->isCallOf(Symbol::Power, 2) && factor->part(1)->isNumber());
     };
     const std::vector<ExprRef> factors = factorsOf(product);
     for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
