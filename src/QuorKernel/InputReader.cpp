@@ -289,7 +289,7 @@ std::vector<ExprRef> withWholeAngles(std::vector<ExprRef> const& factors)
     return isChanged ? whole : factors;
 }
 
-// With numbers there is only one product.
+// Behind a number there is only one product.
 ExprRef productOf(std::vector<ExprRef> factors)
 {
     std::ranges::transform(factors, factors.begin(), assigningNothing, &ExprRef::get);
@@ -298,9 +298,7 @@ ExprRef productOf(std::vector<ExprRef> factors)
         for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
             if (!factors[i]->isSymbol() || factors[i]->text() != sign)
                 continue;
-            const bool isPlain = !Kernel::running().algebra.isInstalled() || factors[i - 1]->isNumber() ||
-                                 (factors[i + 1]->isNumber() && i + 2 == factors.size());
-            if (!isPlain) {
+            if (Kernel::running().algebra.isInstalled() && !factors[i - 1]->isNumber()) {
                 factors[i - 1] = MakeFunctionExpr(factors[i], factors[i - 1], factors[i + 1]);
                 factors.erase(factors.begin() + std::ptrdiff_t(i) + 1);
             }

@@ -800,11 +800,11 @@ std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands
     return operand ? NameAsTyped(operand.get()) : UnicodeToLinkText(FromUTF8(name));
 }
 
-// Neither of x == 2, x <= 2, x := 2 and x =. has one.
+// Behind an open bracket. Neither of x == 2, x <= 2, x := 2 and x =. has one.
 static bool isSingleSign(std::string_view source, std::size_t at)
 {
     constexpr std::string_view before = "=<>!:+-*/^", behind = "=.!";
-    return source[at] == '=' && (at == 0 || before.find(source[at - 1]) == before.npos) &&
+    return source[at] == '=' && before.find(source[at - 1]) == before.npos &&
            (at + 1 == source.size() || behind.find(source[at + 1]) == behind.npos);
 }
 
