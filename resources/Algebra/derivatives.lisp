@@ -84,7 +84,6 @@
       (cond ((is-call at 'mequal 'mlist) ; f''({x = 0, x = 2})
              (if (freeof x slopes) slopes (cons (car at) (mapcar (lambda (part) (derivative-at f x times part slopes)) (cdr at)))))
             ((and number (has-known-turns f x) (some (lambda (turn) (is-zero-at turn x number)) (turns-in f))) (slope-there))
-            ((and number (has-known-turns slopes x)) (value-of-branch slopes x at))
             ((attempt (maxima-substitute at x slopes)))
             ((let ((slope (and number (slope-there)))) (and (not (eq slope '$und)) slope))) ; of sqrt(x^4 + x^6) at 0
             (t (maxima-substitute at x slopes))))))

@@ -78,7 +78,6 @@
         ((and (is-call exponent 'mlist 'mequal) (not (is-list base))) ; maxima leaves equations there
          (let ((bases (if (and (is-call base 'mequal) (is-call exponent 'mequal)) (cdr base) (make-list (length (cdr exponent)) :initial-element base))))
            (cons (car exponent) (mapcar (lambda (a b) (apply-head '|Power| (list a b))) bases (cdr exponent)))))
-        ((and (eql base 0) (realp exponent) (< exponent 0)) (refuse "division"))
         ((and (numberp base) (zerop base) (eql exponent 0)) 1) ; as x^0 is, where x may be 0
         ((and (eql base 0) (has-variables exponent)) (case (lasting-sign exponent) (1) (-1 (refuse "division")) (t (note "convergent"))) 0) ; 0^x for x > 0
         ((and (is-list base) (not (is-list exponent)))
@@ -139,9 +138,9 @@
 (define |Surd| (x n)
   (let ((root (lambda (positive) (apply-head '|Power| (list positive (number-of (/ 1 n)))))) (size (real-at x)))
     (when (or (eql n 0) (not (integerp n))) (refuse "whole-number" (from-maxima n)))
-    (cond ((evenp n) (if (and size (< size 0)) (refuse "nosolution-real") (funcall root x)))
-          (size (if (< size 0) (times -1 (funcall root (times -1 x))) (funcall root x)))
-          (t (times (call-of '%signum x) (funcall root (call-of 'mabs x)))))))
+    (cond ((oddp n) (times (call-of '%signum x) (funcall root (call-of 'mabs x))))
+          ((and size (< size 0)) (refuse "nosolution-real"))
+          (t (funcall root x)))))
 (define |CubeRoot| (x) (apply-head '|Surd| (list x 3)))
 (define |Exp| (x) (apply-head '|Power| (list '$%e x)))
 ; Maxima takes i a for that of e^(i a), which is between -i pi and i pi.

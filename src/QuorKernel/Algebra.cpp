@@ -337,7 +337,7 @@ void report(ExprObject const* message)
 {
     std::string_view tag = message->length() && message->part(1)->isString() ? message->text(1) : "failed";
     ExprObject const* const about = message->length() > 1 ? message->part(2) : nullptr;
-    if (tag == "unknown-absent" && Kernel::running().values.get(about).expression)
+    if (tag == "unknown-absent" && ValueOfName(about))
         tag = "unknown-set"; // of x^2 = 4 an x = 3 has made 9 = 4
     auto const* const found = std::ranges::find(messages, tag, &MessageText::tag);
     const Sentence text = found == std::end(messages) ? Sentence("This can't be worked out.") : found->text;
@@ -367,7 +367,7 @@ ExprRef assumptionsName()
 
 ExprRef assumptions()
 {
-    const ExprRef value = Kernel::running().values.get(assumptionsName().get()).expression;
+    const ExprRef value = ValueOfName(assumptionsName().get());
     const bool isNone = !value || value == BuiltinSymbol(Symbol::True);
     return isNone ? MakeListExpr() : value->isList() ? value : MakeListExpr(value);
 }
@@ -423,7 +423,7 @@ ExprRef choose(ExprObject const* call, EvaluationData&)
 ExprRef letterMeant(ExprObject const* part)
 {
     const ExprRef name = VariableNamed(part);
-    if (part->isSymbol() || (name && Kernel::running().values.get(name.get()).expression))
+    if (part->isSymbol() || ValueOfName(part))
         return name;
     const ExprRef entry = name || part->hasHead("Part") ? VariableNamed(Evaluate(part).get()) : nullptr;
     return entry ? entry : name;
@@ -702,9 +702,9 @@ static std::vector<ExprRef> withSystem(std::vector<ExprRef> arguments)
 {
     const auto isEquation = [&arguments](ExprRef const& argument) {
         ExprRef equation = argument;
-        if (const ExprRef name = VariableNamed(argument.get()))
-            if (argument == arguments.front() || !ContainsLetter(arguments.front().get(), name.get()))
-                equation = Kernel::running().values.get(name.get()).expression;
+        if (IsName(argument.get()))
+            if (argument == arguments.front() || !ContainsLetter(arguments.front().get(), argument.get()))
+                equation = ValueOfName(argument.get());
         return equation && (equation->isCallOf(Symbol::Set, 2) || equation->isCallOf(Symbol::Equal, 2) ||
                             equation->isCallOf(Symbol::And));
     };
@@ -720,8 +720,7 @@ static std::vector<ExprRef> withSystem(std::vector<ExprRef> arguments)
 // After r = {x, y, z}, grad(x y z, r) is about these three.
 static ExprRef withLettersOfList(ExprRef const& argument)
 {
-    const ExprRef name = VariableNamed(argument.get());
-    const ExprRef value = name ? Kernel::running().values.get(name.get()).expression : nullptr;
+    const ExprRef value = ValueOfName(argument.get());
     const bool isOfNames = value && value->isList() && value->length() > 0 &&
                            std::ranges::all_of(ArgumentsOf(value.get()), IsName, &ExprRef::get);
     return isOfNames ? value : argument;
@@ -831,12 +830,12 @@ static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
         return ExprMapParts(part,
                             [&letter](ExprObject const* inner) { return withFormulasOf(letter, inner); });
     }
-    const SymbolValues::Value stored = values.get(name.get());
-    if (!stored.expression || IsAmong(name, values.open))
+    const ExprRef value = ValueOfName(part);
+    if (!value || IsAmong(name, values.open))
         return part;
     OpenSymbols open(values.open);
     open.add(name);
-    const ExprRef formula = withFormulasOf(letter, stored.expression.get());
+    const ExprRef formula = withFormulasOf(letter, value.get());
     if (!IsAmong(letter, LettersIn(formula.get())))
         return part;
     values.read(name.get()); // who watches it has to see that
@@ -933,7 +932,7 @@ void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> lette
         WaitForParametersIn(expression);
 }
 
-// Which letter x_k is shows when k has a number.
+// Whether it is an x_k, which is no known letter before k has a number.
 static bool hasOpenIndex(ExprRef const& letter)
 {
     if (letter->isList() && letter->length() > 0)
@@ -949,8 +948,8 @@ static bool mayBeMatrix(ExprRef const& list)
            !std::ranges::all_of(ArgumentsOf(list.get()), &ExprObject::isList, &ExprRef::get);
 }
 
-// So does what goes by zeros, by the looks of p alone, or by conditions for solutions. Nobody knows yet how a
-// transposed {p, p^2} looks.
+// Whether parameters need their values first: the call is about an x_k, or has an order n; it goes by zeros,
+// by the looks of p alone, by those of a transposed {p, p^2}, or by conditions for solutions.
 static bool waitsForLooks(ExprObject const* call)
 {
     AlgebraFunction const* const function = functionCalled(call);

@@ -111,7 +111,7 @@ bool isGivenValueIn(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return isGivenValueIn(name, part.get()); });
 }
 
-// By which a derivative is taken before this parameter has its value.
+// Stands for a parameter while a derivative by it is taken, before it has its value.
 ExprRef letterFor(ExprRef const& parameter)
 {
     return MakeSymbolExpr(NameAsTyped(parameter.get()) + "$$");
@@ -163,7 +163,7 @@ ExprRef withPlacesGiven(std::vector<ExprRef> const& parameters, std::vector<Expr
     if (!body->isCall())
         return body;
     if (IsNameWithIndex(body)) {
-        const ExprRef list = Kernel::running().values.get(body->part(1)).expression;
+        const ExprRef list = ValueOfName(body->part(1));
         const bool counts = IsAmong(body->part(1), parameters) || (list && list->isList());
         return counts ? ExprReplacePart(ExprReplaceAll(body, parameters, slots), 1, body->part(1)) : body;
     }
@@ -268,9 +268,8 @@ void remarkOnLostFunction(ExprObject const* name, SymbolValues::Value const& val
 // After x = {1, 2}, x_1 = 5 says nothing about the list.
 void remarkOnEntry(ExprObject const* name, ExprObject const* variable)
 {
-    SymbolValues const& values = Kernel::running().values;
-    const ExprRef list = values.get(name->part(1)).expression;
-    if (list && list->isList() && !values.get(variable).expression && !IsNameWithIndex(Evaluate(name).get()))
+    const ExprRef list = ValueOfName(name->part(1));
+    if (list && list->isList() && !ValueOfName(variable) && !IsNameWithIndex(Evaluate(name).get()))
         Kernel::running().report("Set", "entry",
                                  Told("{1} has a value of its own now. {2}[[1]] = 5 changes the list {2}.",
                                       {NameAsTyped(name), name->text(1)}));
@@ -293,8 +292,8 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         return false;
     if (target->isSymbol()) {
         // The first thing that the front end tells a new kernel.
-        const bool isGreeting = std::strcmp(target->text(), "$InterfaceEnvironment") == 0 &&
-                                !Kernel::running().values.get(target).expression;
+        const bool isGreeting =
+            std::strcmp(target->text(), "$InterfaceEnvironment") == 0 && !ValueOfName(target);
         const SymbolValues::Value given{.expression = value, .isDelayed = isDelayed, .written = written};
         remarkOnLostFunction(target, given);
         Kernel::running().values.set(target, given);
@@ -631,8 +630,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     const ExprRef whole = ExprReplacePart(call, 2, withPolynomials(parameters, call->part(2)));
     call = whole.get();
     const bool isAsInBooks = target != call->part(1);
-    const ExprRef name = VariableNamed(call->part(1)->head()); // while k is 2, f_k is what f_2 will be
-    const ExprRef former = values.get(name ? name.get() : target->head()).expression;
+    const ExprRef former = ValueOfName(call->part(1)->head()); // while k is 2, f_k is what f_2 will be
     if (!values.get(target->head()).isFunction() && IsCalledIn(call->part(2), target->head()))
         values.set(target->head(), {}); // w(n) = n w(n - 1), after w = 1
     OpenSymbols open(values.open), toCome(values.parameters), lists(values.lists), called(values.called);

@@ -22,7 +22,7 @@ bool isUnknown(ExprObject const* formula)
 {
     const ExprRef name = VariableNamed(formula);
     SymbolValues const& values = Kernel::running().values;
-    return name && (IsAmong(name, values.open) || !values.get(name.get()).expression);
+    return name && (IsAmong(name, values.open) || !ValueOfName(formula));
 }
 
 // The x of dx, and x₁ of dx₁; null for any other name.
@@ -60,9 +60,7 @@ ExprRef functionOf(ExprObject const* differential)
 bool isSign(ExprObject const* factor, ExprObject const* differential)
 {
     const std::string_view name = factor->isSymbol() ? factor->text() : "";
-    SymbolValues const& values = Kernel::running().values;
-    return name.substr(name.rfind('`') + 1) == "d" &&
-           !(values.get(factor).expression && values.get(VariableNamed(differential).get()).expression);
+    return name.substr(name.rfind('`') + 1) == "d" && !(ValueOfName(factor) && ValueOfName(differential));
 }
 
 // What is divided by: dx, or dx² as a second one. Null for any other factor.
@@ -147,8 +145,7 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::span<Sa
                             [&](ExprRef const& part) { return dependsOn(letter, part.get(), said, seen); }))
         return true;
     // f(x) depends on the a of f(x) = a x², too.
-    const ExprRef name = VariableNamed(formula->head());
-    const ExprRef function = name ? Kernel::running().values.get(name.get()).expression : nullptr;
+    const ExprRef function = ValueOfName(formula->head());
     if (!function || IsAmong(function, seen))
         return false;
     seen.push_back(function);
@@ -224,9 +221,8 @@ private:
         const auto above = std::find_if(factors.begin(), factors.end(), [&](ExprRef const& factor) {
             const ExprRef function = divisor.order == 1 ? functionOf(factor.get()) : nullptr;
             // After x = 3 and v = 2 x, dv = dv/dx dx finds that v holds no x.
-            SymbolValues const& values = Kernel::running().values;
-            const bool isNew = function && IsAmong(factor, values.open) &&
-                               values.get(function.get()).expression && values.get(letter.get()).expression;
+            const bool isNew = function && IsAmong(factor, Kernel::running().values.open) &&
+                               ValueOfName(function.get()) && ValueOfName(letter.get());
             return function && (isNew || depends(function)) && !isLetterIn(input, factor.get());
         });
         if (above != factors.end()) { // dy/dx

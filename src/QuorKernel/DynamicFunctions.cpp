@@ -96,7 +96,7 @@ private:
 ExprRef moduleVariables(int id)
 {
     const ExprRef listSymbol = MakeSymbolExpr("FE`DynamicModuleVariableList$" + std::to_string(id));
-    ExprRef list = Kernel::running().values.get(listSymbol.get()).expression;
+    ExprRef list = ValueOfName(listSymbol.get());
     return list && list->isList() ? list : ExprRef(SharedExprs().emptyList);
 }
 

@@ -223,6 +223,12 @@ ExprRef VariableNamed(ExprObject const* name)
     return VariableWithIndex(name);
 }
 
+ExprRef ValueOfName(ExprObject const* name)
+{
+    const ExprRef variable = VariableNamed(name);
+    return variable ? Kernel::running().values.get(variable.get()).expression : nullptr;
+}
+
 // Whether it is x₁ itself, where the letter is the variable that holds its value.
 static bool isNamedBy(ExprObject const* letter, ExprObject const* expression)
 {

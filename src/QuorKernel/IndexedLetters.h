@@ -50,6 +50,8 @@ using IndexTest = bool (*)(ExprObject const* index);
 ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs = IsOwnLabel);
 // What holds the value of a name, with an index or without. Null for anything else.
 ExprRef VariableNamed(ExprObject const* name);
+// That value. Null without one.
+ExprRef ValueOfName(ExprObject const* name);
 bool IsAmong(ExprRef const& letter, std::span<ExprRef const> letters);
 // Whether the letter itself stands in it: x₀ and v_x hold no x.
 bool ContainsLetter(ExprObject const* expression, ExprObject const* letter);

@@ -63,7 +63,8 @@ int positionOf(std::string_view what, std::string_view source)
     return characterCount(source.substr(0, at));
 }
 
-// Where that stands as it is written: x_1 is longer for the reader.
+// The same place in the text as it was typed. The reader of text gets Subscript[x,1] for x_1, which is
+// longer.
 int placeAsWritten(std::string_view written, int place)
 {
     const auto ends = std::views::iota(std::size_t(0), written.size());
@@ -72,7 +73,7 @@ int placeAsWritten(std::string_view written, int place)
     return characterCount(written.substr(0, std::size_t(end - ends.begin())));
 }
 
-// Signs that people bring along, and how they go on.
+// Signs of books and other programs that mean nothing here, and what to write instead.
 struct OtherSign
 {
     std::string_view sign;
@@ -102,15 +103,13 @@ constexpr OtherSign otherSigns[] = {
         throw SyntaxFault{place, Told("Brackets tell how far a root goes: √(x^2).")};
     auto const* const other = std::ranges::find(otherSigns, what, &OtherSign::sign);
     const bool isOther = other != std::end(otherSigns);
-    const bool isThere =
-        isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled();
-    if (isThere && what == IntegralSign)
-        throw SyntaxFault{place, Told("An integral ends with its dx.")};
-    if (isThere && (what == "d" || what == DifferentialSign || what == "\u2202"))
-        throw SyntaxFault{place, Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ' +
-                                     Told("An integral ends with its dx.")};
+    if (isOther && other->wayOn == WayToAlgebraSystem && Kernel::running().algebra.isInstalled()) {
+        const std::string derivative = Told("The derivative of a sum has brackets: d(x^2 + x)/dx.") + ' ';
+        throw SyntaxFault{place,
+                          (what == IntegralSign ? "" : derivative) + Told("An integral ends with its dx.")};
+    }
     const std::string unknown = Told("The calculator knows no \"{1}\".", {UnicodeToLinkText(FromUTF8(what))});
-    throw SyntaxFault{place, isOther && !isThere ? unknown + ' ' + Told(other->wayOn) : unknown};
+    throw SyntaxFault{place, isOther ? unknown + ' ' + Told(other->wayOn) : unknown};
 }
 
 // The reader of text takes operators that are characters of their own for letters. Empty without any.
@@ -163,7 +162,7 @@ bool isInWord(char c)
 // sign, and the 1 of x_1 belongs to that name.
 std::string_view numberBefore(std::string_view source)
 {
-    source = source.substr(0, source.find_last_not_of(' ') + 1);
+    source = WithoutBlanksBehind(source);
     const std::string_view number = source.substr(source.find_last_not_of("0123456789.") + 1);
     source.remove_suffix(number.size());
     const bool isNumber = number.find_first_not_of('.') != number.npos;
@@ -180,7 +179,7 @@ bool isCalculation(ExprObject const* read)
 [[noreturn]] void refuseCall(ExprObject const* head, std::string_view source)
 {
     const auto callsValue = [source](std::size_t bracket) {
-        const std::string_view before = source.substr(0, source.find_last_not_of(' ', bracket - 1) + 1);
+        const std::string_view before = WithoutBlanksBehind(source.substr(0, bracket));
         const std::string_view word = before.substr(before.rfind(' ') + 1);
         return before.ends_with(')') || word.starts_with(OperandPrefix) ||
                !numberBefore(source.substr(0, bracket)).empty();
@@ -220,15 +219,14 @@ ExprRef callOfOperator(ExprObject const* read)
         return IsFunctionName(call->function)
                    ? MakeFunctionExpr(MakeSymbolExpr(call->function), std::span(operands))
                    : nullptr;
-    const bool isDerivative = head.starts_with("_'") && head.find_first_not_of('\'', 1) == head.npos;
-    return isDerivative && Kernel::running().algebra.isInstalled()
+    return head.starts_with("_'") && Kernel::running().algebra.isInstalled()
                ? MakeFunctionExpr(MakeFunctionExpr("Derivative", MakeIntegerExpr(int(head.size()) - 1)),
                                   operands[0])
                : nullptr;
 }
 
-// What × and · are among the factors. Between vectors they are products of their own; the first binds more
-// tightly, as in a · b × c.
+// The names of × and · among the factors of a product. Between vectors they are products of their own; the
+// first binds more tightly, as in a · b × c.
 constexpr std::string_view productSigns[] = {"Multiplication", "DotOperator"};
 
 // Neither what stands in a structure, such as an index, nor factors nor what stands behind /. give a name a
@@ -240,7 +238,7 @@ ExprRef assigningNothing(ExprObject const* part)
     return AsCondition(part);
 }
 
-// Whether it stands for something there, other than as the letter of a range or of another integral.
+// Whether the letter stands in the part, and not only as that of a range or of another integral.
 bool holdsLetter(ExprRef const& part, ExprRef const& letter)
 {
     const std::vector<ExprRef> parts = ArgumentsOf(part.get());
@@ -291,7 +289,7 @@ std::vector<ExprRef> withWholeAngles(std::vector<ExprRef> const& factors)
     return isChanged ? whole : factors;
 }
 
-// With numbers there is only one product.
+// Behind a number there is only one product.
 ExprRef productOf(std::vector<ExprRef> factors)
 {
     std::ranges::transform(factors, factors.begin(), assigningNothing, &ExprRef::get);
@@ -300,9 +298,7 @@ ExprRef productOf(std::vector<ExprRef> factors)
         for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
             if (!factors[i]->isSymbol() || factors[i]->text() != sign)
                 continue;
-            const bool isPlain = !Kernel::running().algebra.isInstalled() || factors[i - 1]->isNumber() ||
-                                 (factors[i + 1]->isNumber() && i + 2 == factors.size());
-            if (!isPlain) {
+            if (Kernel::running().algebra.isInstalled() && !factors[i - 1]->isNumber()) {
                 factors[i - 1] = MakeFunctionExpr(factors[i], factors[i - 1], factors[i + 1]);
                 factors.erase(factors.begin() + std::ptrdiff_t(i) + 1);
             }
@@ -311,18 +307,13 @@ ExprRef productOf(std::vector<ExprRef> factors)
     return factors.size() == 1 ? factors.front() : MakeFunctionExpr(Symbol::Times, std::span(factors));
 }
 
-// The a b of a b /. a = 2 with this value of a, behind which /. b = 3 may follow for all of it.
+// Makes a b /. a == 2 of what reads as (a b /. a) = 2. Behind the value another one may follow: /. b = 3.
 ExprRef replacing(ExprObject const* name, ExprObject const* value, bool isFollowed)
 {
     if (isFollowed && value->isCallOf("ReplaceAll", 2))
         return MakeFunctionExpr("ReplaceAll", replacing(name, value->part(1), true), value->part(2));
     return MakeFunctionExpr("ReplaceAll", name->part(1),
                             MakeFunctionExpr(Symbol::Equal, name->part(2), value));
-}
-
-ExprRef functionOfSlot(ExprRef value)
-{
-    return MakeFunctionExpr(Symbol::Function, std::move(value));
 }
 
 // Puts the operands in their places, and symbols into their contexts.
@@ -375,7 +366,8 @@ public:
             call = MakeFunctionExpr("ReplaceAll", call->part(1), assigningNothing(call->part(2)));
         else if (call->isCallOf(Symbol::Set, 2) && call->part(2)->isCallOf(Symbol::Function, 1) &&
                  call->part(1)->contains(BuiltinSymbol(Symbol::Slot))) // Mod[#, 3] = 2 &
-            call = functionOfSlot(
+            call = MakeFunctionExpr(
+                Symbol::Function,
                 AsCondition(MakeFunctionExpr(Symbol::Set, call->part(1), call->part(2, 1)).get()));
         return WithRanges(namingEquations(read, std::move(call)));
     }
@@ -509,8 +501,7 @@ private:
 // As for a spreadsheet, or a pocket calculator.
 bool hasSignOfResult(std::string_view source)
 {
-    const std::size_t first = source.find_first_not_of(' '), last = source.find_last_not_of(' ');
-    return first != source.npos && (source[first] == '=' || source[last] == '=');
+    return WithoutBlanksBefore(source).starts_with('=') || WithoutBlanksBehind(source).ends_with('=');
 }
 
 // Where a list begins as other languages write it, with a bracket that calls nothing.
@@ -584,7 +575,7 @@ std::size_t commaInRoundBrackets(std::string_view source)
                           : Told("The expression is incomplete, or cannot be read here.")};
 }
 
-// What reads as a product, and may be meant as something else.
+// How both are written: what was probably meant, and the product that stands there.
 std::string eitherWay(std::string_view typed, std::string_view meant, std::string_view product)
 {
     return Told("{1} is written {2}, and the product {3}.", {typed, meant, product});
@@ -658,9 +649,8 @@ void refuseNumberOfBase(std::string_view source, std::size_t letter)
 // 25% is meant as a quarter and n % 2 as a remainder, and both would be products with the last result.
 void refusePercent(std::string_view source, std::size_t sign)
 {
-    std::string_view before = source.substr(0, sign);
-    before = before.substr(0, before.find_last_not_of(' ') + 1);
-    const std::string number(numberBefore(source.substr(0, sign)));
+    const std::string_view before = WithoutBlanksBehind(source.substr(0, sign));
+    const std::string number(numberBefore(before));
     const bool endsWord = !before.empty() && isInWord(before.back()) && !before.ends_with('.');
     if (number.empty() && !endsWord && !before.ends_with(')') && !before.ends_with(']'))
         return;
@@ -680,7 +670,7 @@ std::string faultOfDigitGroup(std::string_view before, std::string_view behind)
 {
     constexpr std::size_t most = 3;
     const std::string rest(behind.substr(0, behind.find_first_not_of("0123456789")));
-    before = before.substr(0, before.find_last_not_of(' ') + 1);
+    before = WithoutBlanksBehind(before);
     const bool hasMark = before.ends_with('\'');
     if (hasMark)
         before.remove_suffix(1);
@@ -694,7 +684,7 @@ std::string faultOfDigitGroup(std::string_view before, std::string_view behind)
 // So are 1.000.000 and 17.3.26, and R1250.00 as an amount: what begins with a point would be another factor.
 std::string faultOfSecondPoint(std::string_view before, std::string_view behind)
 {
-    before = before.substr(0, before.find_last_not_of(' ') + 1);
+    before = WithoutBlanksBehind(before);
     const std::string rest(behind.substr(0, behind.find_first_not_of("0123456789", 1)));
     const std::string number(numberBefore(before));
     if (rest.size() > 1 && number.find('.') != number.npos)
@@ -712,7 +702,7 @@ std::string faultOfSecondPoint(std::string_view before, std::string_view behind)
     return eitherWay(name + rest, amount + rest, name + "*" + rest);
 }
 
-// Whether a number is in two pieces, the second of which can stand above a line or be raised.
+// That of a number in two pieces, the second of which can also stand above a line or be raised.
 std::string faultOfPieces(std::string_view before, std::string_view behind)
 {
     return behind.starts_with('.') ? faultOfSecondPoint(before, behind) : faultOfDigitGroup(before, behind);
@@ -732,9 +722,9 @@ void refuseMixedNumber(std::string_view before, std::string_view above, std::str
     };
     if (!isWholeNumber(number) || !isWholeNumber(above) || !isWholeNumber(below) || !isLess(above, below))
         return;
-    const std::string_view sign = before.substr(0, before.find_last_not_of(' ') + 1 - number.size());
-    const std::size_t last = sign.find_last_not_of(' ');
-    if (last != sign.npos && (sign[last] == '^' || sign[last] == '/'))
+    before = WithoutBlanksBehind(before);
+    before = WithoutBlanksBehind(before.substr(0, before.size() - number.size()));
+    if (before.ends_with('^') || before.ends_with('/'))
         return;
     const std::string fraction = std::string(above) + '/' + std::string(below);
     throw SyntaxFault{place,
@@ -1283,7 +1273,8 @@ private:
             addToken(rest, characters - 1);
     }
 
-    // By what stands behind it. Of 90°/30° both are angles, whatever stands there. False without a number.
+    // Puts one value in the place of the number that ends the text and what follows it: 3½, 90°. So both are
+    // angles in 90°/30°. False without a number.
     bool changeNumberBefore(std::string const& rest, int characters)
     {
         const std::string number = text.substr(text.rfind(' ') + 1);
@@ -1383,8 +1374,9 @@ ExprRef readGrid(ExprObject const* rows)
 ExprRef readIndexed(ExprObject const* box)
 {
     if (isLogarithm(box))
-        return functionOfSlot(MakeFunctionExpr("Log", ReadBoxes(box->part(2)),
-                                               MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
+        return MakeFunctionExpr(Symbol::Function,
+                                MakeFunctionExpr("Log", ReadBoxes(box->part(2)),
+                                                 MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1))));
     RowText name;
     name.addIndexed(box->part(1), box->part(2));
     return name.read().front();
@@ -1432,8 +1424,8 @@ ExprRef readPower(ExprObject const* box)
     const ExprRef slot = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(1));
     const std::string inverse = InverseInBooks(name);
     if (exponent->isMachineInteger() && exponent->integerValue() == -1 && !inverse.empty())
-        return functionOfSlot(MakeFunctionExpr(inverse.c_str(), slot));
-    return functionOfSlot(power(MakeFunctionExpr(name.c_str(), slot), exponent));
+        return MakeFunctionExpr(Symbol::Function, MakeFunctionExpr(inverse.c_str(), slot));
+    return MakeFunctionExpr(Symbol::Function, power(MakeFunctionExpr(name.c_str(), slot), exponent));
 }
 
 constexpr BoxReading boxReadings[] = {

@@ -99,8 +99,8 @@ public:
     ModuleUses moduleUses{values};
     int introduced = 0; // the module that the front end speaks of
     Debugger debugger;
-    // The factors before round brackets in what is being answered, as they are typed, and whether those would
-    // be needless.
+    // Names before round brackets in what is being answered that are factors there, as they are typed, and
+    // whether a product would need no brackets: then a call may be meant.
     std::map<std::string, bool, std::less<>> writtenCalls;
     std::set<std::string, std::less<>> writtenFactors; // those before a *
     ExprRef inputRead;                                 // as it was typed

@@ -557,7 +557,7 @@ void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool is
     if (isReplacement(rules))
         letters.push_back(name ? name : ExprRef(rules->part(1)->head()));
     else if (name) {
-        const ExprRef value = isNamed ? nullptr : Kernel::running().values.get(name.get()).expression;
+        const ExprRef value = isNamed ? nullptr : ValueOfName(name.get());
         if (value)
             addReplaced(value.get(), letters, true);
     } else if (rules->isCall() && LettersOfCall(rules).empty()) {

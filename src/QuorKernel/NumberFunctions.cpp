@@ -207,8 +207,7 @@ bool isTransposed(ExprObject const* power)
         return false;
     const ExprRef letter = MakeSymbolExpr("T");
     return power->part(2) == letter.get() ||
-           (isMatrix(power->part(2)) &&
-            power->part(2) == Kernel::running().values.get(letter.get()).expression);
+           (isMatrix(power->part(2)) && power->part(2) == ValueOfName(letter.get()));
 }
 
 ExprRef raise(ExprObject const* call, EvaluationData&)
@@ -225,6 +224,14 @@ ExprRef raise(ExprObject const* call, EvaluationData&)
     const bool isDefined = std::isfinite(value) && (base == 0 ? exponent > 0 : !isTooSmall(value));
     const bool isWhole = areKnownIntegers(call) && value == std::trunc(value) && (base == 0 || value != 0);
     return isDefined ? exactOr(makeNumber(value, isWhole), call) : nullptr;
+}
+
+// The 3 of a/3, which is read as a 3^-1. Null for any other factor.
+ExprObject const* divisorIn(ExprObject const* factor)
+{
+    const bool isDivisor = factor->isCallOf(Symbol::Power, 2) && factor->part(2)->isMachineInteger() &&
+                           factor->partInteger(2) == -1;
+    return isDivisor ? factor->part(1) : nullptr;
 }
 
 // Of a list entry by entry, but a matrix has an inverse.
@@ -245,14 +252,13 @@ ExprRef multiply(ExprObject const* call, EvaluationData& data)
     bool areNumbers = true, areIntegers = true, isZero = false;
     std::vector<ExprRef> factors = ArgumentsOf(call);
     for (ExprRef& factor : factors) {
-        const bool isDivisor = factor->isCallOf(Symbol::Power, 2) && factor->part(2)->isMachineInteger() &&
-                               factor->partInteger(2) == -1;
-        const ExprRef value = EvaluateInFrontEnd(isDivisor ? factor->part(1) : factor.get(), data);
-        factor = isDivisor ? reciprocal(value) : value;
+        ExprObject const* const below = divisorIn(factor.get());
+        const ExprRef value = EvaluateInFrontEnd(below ? below : factor.get(), data);
+        factor = below ? reciprocal(value) : value;
         areNumbers = areNumbers && isKnownNumber(value.get());
         areIntegers = areIntegers && isKnownInteger(value.get());
         isZero = isZero || value->realValue() == 0;
-        (isDivisor ? divisor : dividend) *= value->realValue();
+        (below ? divisor : dividend) *= value->realValue();
     }
     const double quotient = dividend / divisor;
     const bool isWhole =
@@ -849,9 +855,8 @@ ExprRef productOf(std::vector<ExprRef> const& factors)
     for (ExprRef const& factor : factors)
         if (isKnownNumber(factor.get()))
             take(dividend, factor.get());
-        else if (factor->isCallOf(Symbol::Power, 2) && isKnownNumber(factor->part(1)) &&
-                 factor->part(2)->isMachineInteger() && factor->partInteger(2) == -1)
-            take(divisor, factor->part(1));
+        else if (ExprObject const* const below = divisorIn(factor.get()); below && isKnownNumber(below))
+            take(divisor, below);
         else
             others.push_back(factor);
     const double quotient = dividend / divisor;

@@ -87,7 +87,7 @@ bool isKnownHead(ExprObject const* head)
         return !isNoFunction(head);
     const bool isBox = std::string_view(head->text()).ends_with("Box");
     if (isBox || IsFunctionName(head->text()) || IsPrimitive(head->text()) || IsDisplayedHead(head->text()) ||
-        Kernel::running().values.get(head).expression)
+        ValueOfName(head))
         return true;
     const ExprSymbolClass symbolClass = SymbolClass(head);
     return symbolClass != ExprSymbolClass::None && symbolClass != ExprSymbolClass::Kernel;
@@ -125,8 +125,9 @@ bool isOperandIn(ExprRef const& name, ExprRef const& formula)
                                }));
 }
 
-// One that is calculated with: sin² x, or 2 x after x(t) = t^2. What the input doesn't hold was a letter in
-// another formula, also where brackets stand behind it. In that of p(k) = p (1 - p)^k it can't be one.
+// On a function that is taken for a number: sin² x, or 2 x after x(t) = t^2. What the input doesn't hold was
+// a letter in another formula, also where brackets stand behind it. In that of p(k) = p (1 - p)^k it can't be
+// one.
 Remark remarkOnFunction(ExprObject const* function)
 {
     const std::string name = NameOfFunction(function);
@@ -280,17 +281,16 @@ std::optional<Remark> remarkOnMissingBraces(ExprObject const* call)
 ExprRef bodyOfCalled(ExprObject const* head)
 {
     const bool isDerivative = !head->isAtom() && head->head()->isCallOf("Derivative") && head->length() == 1;
-    const ExprRef function = Kernel::running().values.get(isDerivative ? head->part(1) : head).expression;
+    const ExprRef function = ValueOfName(isDerivative ? head->part(1) : head);
     return function && function->isCallOf(Symbol::Function, 1) ? function->part(1) : nullptr;
 }
 
 // What it is after the evaluation: a list, a name or function that has one, or what is calculated from such.
 bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
 {
-    if (const ExprRef variable = VariableNamed(operand)) {
-        SymbolValues const& values = Kernel::running().values;
-        const ExprRef value = values.get(variable.get()).expression;
-        return value && !IsAmong(ExprRef(operand), values.open) && isWanted(value.get());
+    if (IsName(operand)) {
+        const ExprRef value = ValueOfName(operand);
+        return value && !IsAmong(operand, Kernel::running().values.open) && isWanted(value.get());
     }
     if (const ExprRef body = bodyOfCalled(operand->head()))
         return isWanted(body.get());
@@ -421,9 +421,7 @@ bool isSquare(ExprObject const* value)
 std::optional<Remark> remarkOnSign(ExprObject const* product)
 {
     const auto isNumber = [](ExprRef const& factor) {
-        const bool isPower = factor->isCallOf(Symbol::Power, 2) && factor->part(1)->isNumber();
-        const bool isDivisor = isPower && factor->part(2)->isMachineInteger() && factor->partInteger(2) == -1;
-        return factor->isNumber() || (isPower && !isDivisor);
+        return factor->isNumber() || (factor->isCallOf(Symbol::Power, 2) && factor->part(1)->isNumber());
     };
     const std::vector<ExprRef> factors = factorsOf(product);
     for (std::size_t i = 1; i + 1 < factors.size(); ++i) {
@@ -433,7 +431,7 @@ std::optional<Remark> remarkOnSign(ExprObject const* product)
         if (name == "x" && Kernel::running().keepsExact && isList(factors[i - 1]) && isList(factors[i + 1]))
             return Remark{"sign",
                           Told("Here x is a letter. The product of two vectors is written cross(v, w).")};
-        if (name == "mod" && !Kernel::running().values.get(factors[i].get()).expression)
+        if (name == "mod" && !ValueOfName(factors[i].get()))
             return Remark{"sign", Told("Here mod is a name. A remainder is written Mod[7, 2].")};
     }
     return std::nullopt;
@@ -446,9 +444,7 @@ std::optional<Remark> remarkOnAngle(ExprObject const* call, std::span<ExprRef co
     constexpr double fullTurn = 2 * std::numbers::pi;
     if (!isOneOf(ofAngles, call->head()) || call->length() != 1 || IsAmong(call->part(1), letters))
         return std::nullopt;
-    const ExprRef angle(call->part(1)),
-        name = VariableNamed(angle.get()),
-        value = name ? Kernel::running().values.get(name.get()).expression : angle;
+    const ExprRef angle(call->part(1)), value = IsName(angle.get()) ? ValueOfName(angle.get()) : angle;
     if (!value || !value->isNumber() || std::abs(value->realValue()) <= fullTurn)
         return std::nullopt;
     return Remark{"angle", Told("Angles are in radians. For {1} degrees write {2}[{1} Degree].",
@@ -481,7 +477,7 @@ bool multipliesMatrices(ExprObject const* call)
 bool isOneNumber(ExprRef const& operand)
 {
     if (operand->isSymbol()) {
-        const ExprRef value = Kernel::running().values.get(operand.get()).expression;
+        const ExprRef value = ValueOfName(operand.get());
         return !value || value->isNumber();
     }
     return operand->isNumber() ||
@@ -497,11 +493,11 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         SymbolValues const& values = Kernel::running().values;
         const bool isOpen = IsAmong(value, values.open);
         const bool isKnown = SymbolClass(value) != ExprSymbolClass::None || IsFunctionName(value->text()) ||
-                             IsNamedValue(value->text()) || values.get(value).expression;
+                             IsNamedValue(value->text()) || ValueOfName(value);
         return (isKnown && !isOpen) || IsAmong(value, needless) ? nullptr : value;
     }
-    if (const ExprRef indexed = VariableNamed(value))
-        return Kernel::running().values.get(indexed.get()).expression ? nullptr : value;
+    if (IsName(value))
+        return ValueOfName(value) ? nullptr : value;
     if (!value->isCall())
         return nullptr;
     OpenSymbols own(needless);
@@ -511,15 +507,10 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         if (range.size() > 1 && !ContainsLetter(range.back().get(), range.front().get())) // as in {n, 1, n}
             own.add(range.front().get());
     }
-    // The letters of a formula may stay as they are, and what is put into it has a value.
-    if (value->hasHead("ReplaceAll") && value->length() == 2)
-        if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless);
-            unset && !IsAmong(unset, Kernel::running().values.open))
-            return unset;
-    // Letters in the list may be names, as in {{Ann, 12}, {Bob, 10}}.
-    if (value->isCallOf("Select", 2) && value->part(1)->isList())
-        if (ExprObject const* const unset = findUnsetSymbol(value->part(2), needless))
-            return unset;
+    // What is put into a formula has a value, and letters in a list may be names: {{Ann, 12}, {Bob, 10}}.
+    const bool isLastFirst = value->isCallOf("ReplaceAll", 2) || value->isCallOf("Select", 2);
+    if (ExprObject const* const unset = isLastFirst ? findUnsetSymbol(value->part(2), needless) : nullptr)
+        return unset;
     for (int i = value->isRule() ? 2 : 1; i <= value->length(); ++i)
         if (ExprObject const* const unset = findUnsetSymbol(value->part(i), needless))
             return unset;
@@ -670,7 +661,7 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula)
 static std::string functionWithoutBrackets(ExprObject const* name, std::span<ExprRef const> letters)
 {
     const bool isUnset = name->isSymbol() && std::strlen(name->text()) > 1 && !IsAlsoLetter(name->text()) &&
-                         !Kernel::running().values.get(name).expression && !IsAmong(name, letters) &&
+                         !ValueOfName(name) && !IsAmong(name, letters) &&
                          !Kernel::running().writtenFactors.contains(std::string_view(name->text()));
     return isUnset ? FunctionMeantBy(name->text()) : std::string();
 }
@@ -839,7 +830,7 @@ static std::optional<Remark> remarkOnSharedConstant(ExprObject const* call, std:
     const auto constant = kernel.lettersOfConstants.find(name);
     if (constant == kernel.lettersOfConstants.end() || call->length() != 1)
         return std::nullopt;
-    const ExprRef function = kernel.values.get(VariableNamed(call->head()).get()).expression;
+    const ExprRef function = ValueOfName(call->head());
     const bool isConstant =
         function && function->isCallOf(Symbol::Function) && !function->contains(BuiltinSymbol(Symbol::Slot));
     const auto isItsOwn = [&](ExprRef const& letter) {
@@ -937,7 +928,7 @@ static std::optional<Remark> remarkOnFit(ExprObject const* call)
     ExprObject const* const fitted = call->part(2);
     const std::vector<ExprRef> others = LettersWithin(call); // as x
     for (ExprRef const& letter : LettersIn(fitted->isCallOf(Symbol::Set, 2) ? fitted->part(2) : fitted))
-        if (const ExprRef value = Kernel::running().values.get(letter.get()).expression;
+        if (const ExprRef value = ValueOfName(letter.get());
             value && !isList(value) && !FindUnsetSymbol(value.get()) && !IsAmong(letter, others))
             return Remark{"set", Told("{1} stays {2} in this fit. After Clear[{1}] it is sought, too.",
                                       {NameAsTyped(letter.get()), textOf(value.get())})};
@@ -977,36 +968,19 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         return Remark{"matrix",
                       Told("This was calculated entry by entry, not as a product or power of matrices.") +
                           ' ' + Told(WayToAlgebraSystem)};
-    if (std::optional<Remark> remark = remarkOnSign(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnLetterAsFunction(input, letters))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnSharedConstant(input, letters))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnForgottenBrackets(input, letters))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnFunctionAlone(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnSetLetter(input, letters))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnConstantAsName(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnNamedEquation(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnFit(input))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnAngle(input, letters))
-        return remark;
-    if (std::optional<Remark> remark = remarkOnAngleInDegrees(input))
-        return remark;
-    if (std::optional<Remark> remark =
-            input->head()->hasHead("Subscript") ? remarkOnArguments(input) : std::nullopt)
+    std::optional<Remark> remark;
+    if ((remark = remarkOnSign(input)) || (remark = remarkOnLetterAsFunction(input, letters)) ||
+        (remark = remarkOnSharedConstant(input, letters)) ||
+        (remark = remarkOnForgottenBrackets(input, letters)) || (remark = remarkOnFunctionAlone(input)) ||
+        (remark = remarkOnSetLetter(input, letters)) || (remark = remarkOnConstantAsName(input)) ||
+        (remark = remarkOnNamedEquation(input)) || (remark = remarkOnFit(input)) ||
+        (remark = remarkOnAngle(input, letters)) || (remark = remarkOnAngleInDegrees(input)) ||
+        (input->head()->hasHead("Subscript") && (remark = remarkOnArguments(input))))
         return remark;
     std::ranges::copy(lettersOfInput(input), std::back_inserter(letters));
-    for (int i = 1; i <= input->length(); ++i)
-        if (std::optional<Remark> remark = remarkOnInput(input->part(i), letters))
-            return remark;
-    return std::nullopt;
+    for (int i = 1; i <= input->length() && !remark; ++i)
+        remark = remarkOnInput(input->part(i), letters);
+    return remark;
 }
 
 // Whether names get values there. In what the algebra is given, as in solve(z^3 = 8i, z), = is an equation.

@@ -42,6 +42,7 @@ std::string TextOnUnknownFunction(std::string_view name);
 // Of what nothing can be defined by.
 std::string TextOnNameInUse(std::string_view name);
 // For something of one's own: gamma1 for Gamma, since gamma(x) is a call of that, too.
+std::string NameBeside(std::string_view name);
 // As P(A) = 0.3 makes one of P, with the letter A.
 struct ConstantFunction
 {
@@ -51,7 +52,6 @@ struct ConstantFunction
 // Of P(B), which has that value, too. The letter is one of its argument.
 std::string TextOnSharedConstant(ConstantFunction const& function, std::string const& argument,
                                  std::string const& letter);
-std::string NameBeside(std::string_view name);
 
 bool IsComparison(ExprObject const* value);
 // A letter or name in it that has no value; null for none.

@@ -160,10 +160,20 @@ bool isNameAt(std::string_view source, std::size_t at, std::string_view name)
     return endOfName(source, at) == end && NameBefore(source.substr(0, end)) == name;
 }
 
+// All places where it does.
+std::vector<std::size_t> placesOf(std::string_view name, std::string_view source)
+{
+    std::vector<std::size_t> places;
+    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1))
+        if (isNameAt(source, at, name))
+            places.push_back(at);
+    return places;
+}
+
 bool beginsLine(std::string_view source, std::size_t at)
 {
-    const std::size_t before = source.substr(0, at).find_last_not_of(' ');
-    return before == source.npos || source[before] == ';' || source[before] == '\n';
+    const std::string_view before = WithoutBlanksBehind(source.substr(0, at));
+    return before.empty() || before.ends_with(';') || before.ends_with('\n');
 }
 
 bool areNames(std::string_view source)
@@ -195,9 +205,8 @@ bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign
 {
     if (!beginsLine(source, name) || !beginsWithEqualSign(source.substr(sign)))
         return false;
-    std::string_view given = WithoutBlanksBefore(source.substr(sign + 1));
-    given = given.substr(0, given.find_first_of(";\n"));
-    given = given.substr(0, given.find_last_not_of(' ') + 1);
+    const std::string_view rest = WithoutBlanksBefore(source.substr(sign + 1));
+    std::string_view given = WithoutBlanksBehind(rest.substr(0, rest.find_first_of(";\n")));
     const bool isDerived = given.ends_with('\'');
     given = given.substr(0, given.find_last_not_of(" '") + 1);
     if (given.empty() || endOfName(given, 0) < given.size())
@@ -213,13 +222,47 @@ bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign
 // mean = … at the beginning of a line.
 bool givesValue(std::string_view name, std::string_view source)
 {
-    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
+    return std::ranges::any_of(placesOf(name, source), [&](std::size_t at) {
         const std::size_t sign = source.find_first_not_of(' ', at + name.size());
-        if (sign != source.npos && beginsLine(source, at) && beginsWithEqualSign(source.substr(sign)) &&
-            !isGivenFunction(source, at, sign))
-            return true;
+        return sign != source.npos && beginsLine(source, at) && beginsWithEqualSign(source.substr(sign)) &&
+               !isGivenFunction(source, at, sign);
+    });
+}
+
+// 1 for a bracket that opens, -1 for one that closes.
+int depthBy(char sign)
+{
+    constexpr std::string_view opening = "([{", closing = ")]}";
+    return int(opening.find(sign) != opening.npos) - int(closing.find(sign) != closing.npos);
+}
+
+// What stands behind an open bracket, as far as the text goes.
+std::string_view insideOpenBracket(std::string_view source)
+{
+    std::size_t end = 0;
+    for (int depth = 1; end < source.size(); ++end) {
+        depth += depthBy(source[end]);
+        if (depth == 0)
+            break;
     }
-    return false;
+    return source.substr(0, end);
+}
+
+// What stands between the commas there that are in no other bracket.
+std::vector<std::string_view> argumentsIn(std::string_view inside)
+{
+    std::vector<std::string_view> arguments;
+    std::size_t start = 0;
+    int depth = 0;
+    for (std::size_t at = 0; at < inside.size(); ++at) {
+        depth += depthBy(inside[at]);
+        if (depth == 0 && inside[at] == ',') {
+            arguments.push_back(inside.substr(start, at - start));
+            start = at + 1;
+        }
+    }
+    arguments.push_back(inside.substr(start));
+    return arguments;
 }
 
 // What ends a text as the beginning of a calculation, behind those that are complete. Steps in brackets are
@@ -229,9 +272,8 @@ std::size_t startOfLast(std::string_view source)
     std::size_t start = 0;
     int depth = 0;
     for (std::size_t at = 0; at < source.size(); ++at) {
-        const char sign = source[at];
-        depth += (sign == '(' || sign == '[' || sign == '{') - (sign == ')' || sign == ']' || sign == '}');
-        if (depth <= 0 && (sign == ';' || sign == '\n'))
+        depth += depthBy(source[at]);
+        if (depth <= 0 && (source[at] == ';' || source[at] == '\n'))
             start = at + 1;
     }
     return start;
@@ -254,43 +296,30 @@ bool isParameter(std::string_view name, std::string_view before)
     const std::size_t start = last.find_first_not_of(' '), bracket = last.find_first_of("([", start);
     if (bracket == last.npos || !definesFunction(last, start, bracket))
         return false;
-    const std::string_view given = last.substr(0, last.find_first_of(")]", bracket));
-    for (std::size_t at = given.find(name, bracket); at != given.npos; at = given.find(name, at + 1)) {
-        const std::string_view rest = given.substr(at + name.size());
-        if (isNameAt(given, at, name) && (rest.empty() || rest.find_first_of(", _}") == 0))
-            return true;
-    }
-    return false;
+    return !placesOf(name, insideOpenBracket(last.substr(bracket + 1))).empty();
 }
 
 // Among what dsolve(…, y(x), x) and dsolve(…, {y, z}, x) look for.
 bool isSought(std::string_view name, std::string_view source)
 {
     for (std::size_t at = source.find("olve"); at != source.npos; at = source.find("olve", at + 1)) {
-        std::size_t next = source.find_first_of("([", at);
-        const std::string_view function = NameBefore(source.substr(0, next));
-        if (next == source.npos || function.empty() || FunctionMeantBy(function) != "DSolve")
+        const std::size_t bracket = source.find_first_of("([", at);
+        const std::string_view function = NameBefore(source.substr(0, bracket));
+        if (bracket == source.npos || function.empty() || FunctionMeantBy(function) != "DSolve")
             continue;
-        std::string open;
-        for (int argument = 1; ++next < source.size();) {
-            const char sign = source[next];
-            if (argument == 2 && (open.empty() || open == "{") && source.substr(next).starts_with(name) &&
-                isNameAt(source, next, name))
+        const std::vector<std::string_view> arguments =
+            argumentsIn(insideOpenBracket(source.substr(bracket + 1)));
+        const std::string_view sought = arguments.size() > 1 ? WithoutBlanksBefore(arguments[1]) : "";
+        for (std::string_view each :
+             sought.starts_with('{') ? argumentsIn(insideOpenBracket(sought.substr(1))) : std::vector{sought})
+            if (each = WithoutBlanksBefore(each); each.starts_with(name) && isNameAt(each, 0, name))
                 return true;
-            if (sign == '(' || sign == '[' || sign == '{')
-                open += sign;
-            else if (sign == ',' && open.empty())
-                ++argument;
-            else if ((sign == ')' || sign == ']' || sign == '}') && open.empty())
-                break;
-            else if (sign == ')' || sign == ']' || sign == '}')
-                open.pop_back();
-        }
     }
     return false;
 }
 
-// What the text takes up: y[t] = … after sol = dsolve(y' = y, y, t), for y(t) /. sol and y(t) /. %.
+// Earlier results that the text goes on with: y[t] = … after sol = dsolve(y' = y, y, t), for y(t) /. sol and
+// y(t) /. %.
 std::vector<ExprRef> resultsIn(std::string_view source)
 {
     Kernel& kernel = Kernel::running();
@@ -319,29 +348,24 @@ std::vector<ExprRef> resultsIn(std::string_view source)
 bool isDerived(std::string_view name, std::string_view source)
 {
     const std::string differential = 'd' + std::string(name);
-    for (std::size_t at = source.find(differential); at != source.npos;
-         at = source.find(differential, at + 1)) {
+    return std::ranges::any_of(placesOf(differential, source), [&](std::size_t at) {
         std::string_view rest = WithoutBlanksBefore(source.substr(at + differential.size()));
         if (rest.starts_with('(') && rest.find(')') != rest.npos)
             rest = WithoutBlanksBefore(rest.substr(rest.find(')') + 1));
-        if (rest.starts_with('/') && WithoutBlanksBefore(rest.substr(1)).starts_with('d') &&
-            isNameAt(source, at, differential))
-            return true;
-    }
-    return false;
+        return rest.starts_with('/') && WithoutBlanksBefore(rest.substr(1)).starts_with('d');
+    });
 }
 
 // Whoever writes y' or dy/dt, or looks for y by dsolve, says that y is a function, and whoever writes f[x_]
 // or f(x) = … makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
 {
-    for (std::size_t at = source.find(name); at != source.npos; at = source.find(name, at + 1)) {
+    const auto isMadeAt = [&](std::size_t at) {
         const std::size_t next = source.find_first_not_of(' ', at + name.size());
-        if (next != source.npos && isNameAt(source, at, name) &&
-            (source[next] == '\'' || definesFunction(source, at, next) || isGivenFunction(source, at, next)))
-            return true;
-    }
-    return isSought(name, source);
+        return next != source.npos && (source[next] == '\'' || definesFunction(source, at, next) ||
+                                       isGivenFunction(source, at, next));
+    };
+    return std::ranges::any_of(placesOf(name, source), isMadeAt) || isSought(name, source);
 }
 
 // What shows something is called as well, as Disk({0, 0}) in a figure. So is the algebra where it is missing:
@@ -368,7 +392,7 @@ bool isFunction(ExprObject const* operand)
            (name && Kernel::running().values.get(name.get()).isFunction());
 }
 
-// Whether the text before a call says that of its name.
+// Whether the test finds the name in the text before its call, or before the boxes around that.
 bool isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_view name,
             std::string_view before)
 {
@@ -376,28 +400,6 @@ bool isSaid(bool (*isSaidIn)(std::string_view, std::string_view), std::string_vi
         if (isSaidIn(name, row->text))
             return true;
     return isSaidIn(name, before);
-}
-
-// What stands behind the open bracket, as far as the text goes.
-std::string_view insideOpenBracket(std::string_view source)
-{
-    std::size_t end = 0;
-    for (int depth = 1; end < source.size(); ++end) {
-        depth += (source[end] == '(') - (source[end] == ')');
-        if (depth == 0)
-            break;
-    }
-    return source.substr(0, end);
-}
-
-// As in f(t, y), which is no product. That in m(max(a, b)) is one.
-bool holdsSeveral(std::string_view inside)
-{
-    int depth = 0;
-    return std::ranges::any_of(inside, [&depth](char sign) {
-        depth += (sign == '(' || sign == '[' || sign == '{') - (sign == ')' || sign == ']' || sign == '}');
-        return sign == ',' && depth == 0;
-    });
 }
 
 // Whether one of these signs stands there.
@@ -424,8 +426,8 @@ bool isCallOrList(std::string_view inside)
     return end + 1 == inside.size();
 }
 
-// Whether a product needs the open bracket for a sign in front alone, if at all: f(x/2), f(-2), f(2)^2 and
-// f({1, x + 1}), but not p (a + b), p (a/b)^2 and n (-1)^k, whose sign hangs on k.
+// Whether a product would need no bracket here, or only one for a minus, so that a call may be meant: f(x/2),
+// f(-2), f(2)^2 and f({1, x + 1}), but not p (a + b), p (a/b)^2 and n (-1)^k, whose sign hangs on k.
 bool isNeedless(std::string_view source)
 {
     // Blanks stand between the tokens of boxes.
@@ -439,7 +441,7 @@ bool isNeedless(std::string_view source)
         WithoutBlanksBefore(source.substr(std::min(inside.size() + 1, source.size())));
     const bool isRaised = behind.starts_with('^') || behind.starts_with(RaisingSign);
     const bool isNumber = behind.find_first_not_of("^ ") == behind.find_first_of("0123456789");
-    inside = inside.substr(0, inside.find_last_not_of(' ') + 1);
+    inside = WithoutBlanksBehind(inside);
     return !isRaised || ((isNumber || !hasSign) && startOfName(inside, inside.size()) == 0 &&
                          !inside.starts_with(OperandPrefix));
 }
@@ -453,13 +455,11 @@ bool isGivenItself(std::string_view name, std::string_view inside)
         return from > 0 && before != inside.npos && (inside[before] == '(' || inside[before] == ',') &&
                behind != inside.npos && (inside[behind] == ',' || inside[behind] == ')');
     };
-    for (std::size_t at = inside.find(name); at != inside.npos; at = inside.find(name, at + 1)) {
+    return std::ranges::any_of(placesOf(name, inside), [&](std::size_t at) {
         const std::size_t behind = inside.find_first_not_of(" '", at + name.size()); // f(f'(2)) calls it
         const bool isCalled = behind != inside.npos && (inside[behind] == '(' || inside[behind] == '[');
-        if (isNameAt(inside, at, name) && !isCalled && !isArgument(at, behind))
-            return true;
-    }
-    return false;
+        return !isCalled && !isArgument(at, behind);
+    });
 }
 
 // In df(x)/dx the bracket is no factor.
@@ -493,7 +493,8 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     if (NameInBooks(function).empty() && isGivenItself(name, inside)) // sin(1 - sin^2(x)) is one
         return {};
     if (IsParameter(name, before))
-        return input.makesFunction(name) || holdsSeveral(inside) ? std::string(name) : std::string();
+        return input.makesFunction(name) || argumentsIn(inside).size() > 1 ? std::string(name)
+                                                                           : std::string();
     if (function.empty())
         return input.makesFunction(name) || isDifferential(name) ? std::string(name) : std::string();
     const bool lacksSecond = (name == "D" || function == "Beta") &&
@@ -509,7 +510,7 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     // The ln(2,5) of books is ln(2.5), while Log[2, 5] and log(2, 5) have a base, and ArcTan[x, y] is an
     // angle.
     if (!NameInBooks(function).empty() && function != symbol && InSmallLetters(symbol) != "log" &&
-        holdsSeveral(inside))
+        argumentsIn(inside).size() > 1)
         throw SyntaxFault{place, Told("This is written {1}.", {std::string(NameInBooks(function)) + "(x)"}) +
                                      ' ' + Told("A number has a point: 3.5.")};
     return function == symbol ? std::string(name) : function;
@@ -705,7 +706,7 @@ std::string WithRoots(std::string_view source)
 static std::size_t findExponent(std::string_view source)
 {
     const auto skipBlanks = [source](std::size_t end) {
-        return source.substr(0, end).find_last_not_of(' ') + 1;
+        return WithoutBlanksBehind(source.substr(0, end)).size();
     };
     const std::size_t end = skipBlanks(source.size());
     std::size_t start = end;
@@ -728,7 +729,8 @@ static std::size_t findExponent(std::string_view source)
     return before > 0 && source[before - 1] == '^' ? start : source.npos;
 }
 
-// What ends there as sin^2 does: the power belongs to what the function gives. Empty where there is none.
+// Takes the exponent from a text that ends as sin^2 does, since it belongs to the value of the call. Empty
+// where there is none.
 static std::string takePower(std::string& source)
 {
     const std::size_t exponent = findExponent(source);
@@ -743,7 +745,7 @@ static std::string takePower(std::string& source)
     return power;
 }
 
-// The base of a logarithm that ends there as log_2 does. Empty where there is none.
+// Takes the base from a text that ends as log_2 does. Empty where there is none.
 static std::string takeBase(std::string& source)
 {
     const std::string name(source.ends_with('\'') ? "" : NameBefore(source));
@@ -792,6 +794,11 @@ std::string_view WithoutBlanksBefore(std::string_view text)
     return text.substr(std::min(text.find_first_not_of(' '), text.size()));
 }
 
+std::string_view WithoutBlanksBehind(std::string_view text)
+{
+    return text.substr(0, text.find_last_not_of(' ') + 1);
+}
+
 std::string_view NameBefore(std::string_view source)
 {
     source = source.substr(0, source.find_last_not_of(" '") + 1);
@@ -820,11 +827,11 @@ std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands
     return operand ? NameAsTyped(operand.get()) : UnicodeToLinkText(FromUTF8(name));
 }
 
-// Neither of x == 2, x <= 2, x := 2 and x =. has one.
+// Behind an open bracket. Neither of x == 2, x <= 2, x := 2 and x =. has one.
 static bool isSingleSign(std::string_view source, std::size_t at)
 {
     constexpr std::string_view before = "=<>!:+-*/^", behind = "=.!";
-    return source[at] == '=' && (at == 0 || before.find(source[at - 1]) == before.npos) &&
+    return source[at] == '=' && before.find(source[at - 1]) == before.npos &&
            (at + 1 == source.size() || behind.find(source[at + 1]) == behind.npos);
 }
 
@@ -859,7 +866,7 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             continue;
         }
         char sign = source[at];
-        const std::size_t endOfWord = sign == '[' ? source.substr(0, at).find_last_not_of(' ') + 1 : 0;
+        const std::size_t endOfWord = sign == '[' ? WithoutBlanksBehind(source.substr(0, at)).size() : 0;
         if (sign == '[' && definesFunction(source, startOfName(source, endOfWord), at))
             endOfPatterns = source.find(']', at);
         if (sign == '_' && at < endOfPatterns && std::isupper(static_cast<unsigned char>(source[at + 1]))) {

@@ -69,6 +69,7 @@ private:
 // Behind the string or comment that begins here; the place itself when neither does.
 std::size_t BehindText(std::string_view source, std::size_t at);
 std::string_view WithoutBlanksBefore(std::string_view text);
+std::string_view WithoutBlanksBehind(std::string_view text);
 // The name that ends there, also before blanks and the primes of a derivative: sin in 3sin, and t in v_0t.
 std::string_view NameBefore(std::string_view source);
 // What a name stands for in the text of a row: a box, or itself with its index. Null for others.

@@ -36,7 +36,7 @@ bool hasLists(WrittenForm const& form, std::vector<ExprRef> const& arguments)
 {
     std::vector<ExprRef> values;
     for (ExprRef const& letter : form.unset)
-        if (ExprRef value = Kernel::running().values.get(letter.get()).expression)
+        if (ExprRef value = ValueOfName(letter.get()))
             values.push_back(std::move(value));
     return form.isForListsIn(arguments) || form.isForListsIn(values);
 }
@@ -70,7 +70,7 @@ ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
     formula = WithOwnLetters(formula, toCome);
     const std::vector<ExprRef> inner = LettersWithin(formula.get());
     for (ExprRef const& letter : toCome)
-        if (const ExprRef value = values.get(letter.get()).expression; value && !IsAmong(letter, inner))
+        if (const ExprRef value = ValueOfName(letter.get()); value && !IsAmong(letter, inner))
             formula = ReplaceLetters(formula, {&letter, 1}, {&value, 1});
     return formula;
 }
@@ -274,14 +274,13 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
 ExprRef AsAnswer(ExprRef const& result)
 {
     const std::vector<ExprRef> told = LettersToldBy(result.get());
-    const bool hasValue = std::ranges::any_of(told, [](ExprRef const& letter) {
-        return Kernel::running().values.get(letter.get()).expression != nullptr;
-    });
+    const auto isSet = [](ExprRef const& letter) { return bool(ValueOfName(letter.get())); };
+    const bool hasValue = std::ranges::any_of(told, isSet);
     return hasValue ? MakeFunctionExpr("Algebra`Answer", result) : result;
 }
 
 FrontEndValueHandler const* Variables::valueHandler(ExprObject const* symbol) const
 {
     const bool hasMeaning = SymbolClass(symbol) != ExprSymbolClass::None || IsFunctionName(symbol->text());
-    return hasMeaning && !Kernel::running().values.get(symbol).expression ? nullptr : &variable;
+    return hasMeaning && !ValueOfName(symbol) ? nullptr : &variable;
 }

@@ -86,8 +86,7 @@ void addZeros(ExprObject const* value, std::vector<ExprRef>& zeros)
 
 std::vector<ExprRef> LettersIn(ExprObject const* formula)
 {
-    const ExprRef list =
-        IsNameWithIndex(formula) ? Kernel::running().values.get(formula->part(1)).expression : nullptr;
+    const ExprRef list = IsNameWithIndex(formula) ? ValueOfName(formula->part(1)) : nullptr;
     if (ExprRef letter = list && list->isList() ? nullptr : VariableNamed(formula)) // x_i of x = {1, 2}
         return {std::move(letter)};
     std::vector<ExprRef> letters;
