@@ -527,9 +527,10 @@
   (remove-if-not
     (lambda (solution)
       (multiple-value-bind (good bad) (count-of-points equations unknowns solution)
-        (when (and (> good 0) (> bad 0)) (note "conditional"))
-        (or (> good 0) ; sin(3 x)/sin(x) has no value at the third turn of pi c/3, but at the next
-            (and (some 'period-constants solution) (> (count-of-points equations unknowns (at-turns (lambda (turn) (plus turn 1)) solution)) 0)))))
+        ; sin(3 x)/sin(x) has no value at the third turn of pi c/3, but at the next.
+        (let ((holds (or (> good 0) (and (some 'period-constants solution) (> (count-of-points equations unknowns (at-turns (lambda (turn) (plus turn 1)) solution)) 0)))))
+          (when (and holds (> bad 0)) (note "conditional"))
+          holds)))
     solutions))
 
 (defun difference-of (equation) (difference (cadr equation) (caddr equation)))
