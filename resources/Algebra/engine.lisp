@@ -720,9 +720,10 @@
 (defvar *places* 0)
 (defun place-of (factor)
   (let ((letter (if (is-call factor 'mexpt) (cadr factor) factor))) (or (and (symbolp letter) (get letter 'place)) 0)))
+(defun factors-written (tree) (if (and (consp tree) (eq (car tree) '|Times|)) (mapcan 'factors-written (cdr tree)) (list tree)))
 (defun number-letters (tree &key (later 0) behind)
   (cond ((and (consp tree) (eq (car tree) '|Times|))
-         (loop for (factor . others) on (cdr tree) do (number-letters factor :later later :behind (append others behind))))
+         (loop for (factor . others) on (factors-written tree) do (number-letters factor :later later :behind others)))
         ((and (consp tree) (symbolp (car tree)) (or (get (car tree) 'command) (get (car tree) 'operator)))
          (dolist (part (cdr tree)) (number-letters part :later later :behind behind)))
         ((and (consp tree) (consp (car tree)) (eq (caar tree) '|Derivative|)) (number-letters (cadr tree))) ; y', without a variable

@@ -867,7 +867,8 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span
     const auto isFree = [](ExprRef const& letter) {
         return !Kernel::running().values.get(letter.get()).expression;
     };
-    if (const std::vector<ExprRef> given = ParametersDefinedBy(call); !given.empty()) {
+    const bool isDefinition = Kernel::running().isStatement(call); // and none of solve(h(y) = x, y)
+    if (const std::vector<ExprRef> given = ParametersDefinedBy(call); isDefinition && !given.empty()) {
         const bool isThere = std::ranges::any_of(given, [&](ExprRef const& letter) {
             return isFree(letter) || call->part(2)->contains(letter.get()) || // also f(p) = p_1 + p_2
                    DependsOn(letter.get(), call->part(2));
