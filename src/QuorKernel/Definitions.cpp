@@ -750,16 +750,27 @@ std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
     return named;
 }
 
+// As s = s + x, t[[i]] = x and {a, b} = {b, a + b} do. y = x^2 gives y a formula.
+bool changesValue(ExprObject const* target, ExprObject const* value)
+{
+    if (target->isList())
+        return std::ranges::any_of(ArgumentsOf(target),
+                                   [value](ExprRef const& part) { return changesValue(part.get(), value); });
+    return target->isCallOf(Symbol::Part) || (IsName(target) && ContainsLetter(value, target));
+}
+
 // What a function does, it does whenever it is called, and not when it is defined. What it looks at may have
 // changed by then.
 bool doesSomething(ExprObject const* body)
 {
+    constexpr std::string_view steps[] = {"CompoundExpression", "Do", "Print"};
     const std::vector<ExprRef> parts = ArgumentsOf(body);
-    return body->isCallOf(Symbol::CompoundExpression) || body->isCallOf(Symbol::Set) || body->hasHead("Do") ||
-           body->hasHead("Print") ||
-           (body->hasHead("If") && !parts.empty() &&
-            std::any_of(parts.begin() + 1, parts.end(),
-                        [](ExprRef const& branch) { return doesSomething(branch.get()); }));
+    const auto isStep = [](ExprRef const& branch) {
+        return branch->isCallOf(Symbol::Set) || doesSomething(branch.get());
+    };
+    return std::ranges::any_of(steps, [body](std::string_view step) { return body->hasHead(step.data()); }) ||
+           (body->isCallOf(Symbol::Set, 2) && changesValue(body->part(1), body->part(2))) ||
+           (body->hasHead("If") && !parts.empty() && std::any_of(parts.begin() + 1, parts.end(), isStep));
 }
 
 ExprRef set(ExprObject const* call, EvaluationData& data)
@@ -781,6 +792,11 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     if (doesSomething(right) && assign(target.get(), right, true)) {
         reportFormula();
         return Symbol::Null;
+    }
+    if (right->isCallOf(Symbol::Set, 2)) { // f(x) = y = x^2 says what y is, too, whatever x is now
+        const OpenSymbols open(Kernel::running().values.open, parametersIn(target.get()));
+        Evaluate(right);
+        return set(ExprReplacePart(call, 2, right->part(2)).get(), data);
     }
     return defineFunction(target.get(), call);
 }

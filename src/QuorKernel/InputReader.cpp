@@ -339,6 +339,8 @@ public:
             return complete(call.get());
         if (const ExprRef call = callInSmallLetters(read))
             return complete(call.get());
+        if (read->isCallOf(EquationInBrackets, 1)) // line = (y = 2 x)
+            return AsCondition(complete(read->part(1)).get());
         if (read->isCallOf(IntegralBeforeMore, 2))
             return complete(MakeFunctionExpr("Integrate", read->part(1), read->part(2)).get());
         checkHead(read->head());
@@ -373,22 +375,7 @@ public:
     }
 
 private:
-    // As s = s + x, t[[i]] = x and {a, b} = {b, a + b} do, of what is no parameter of a function.
-    static bool changesValue(ExprObject const* target, ExprObject const* value,
-                             std::vector<ExprRef> const& parameters)
-    {
-        const auto isChanged = [&](ExprRef const& part) {
-            return changesValue(part.get(), value, parameters);
-        };
-        if (target->isList())
-            return std::ranges::any_of(ArgumentsOf(target), isChanged);
-        ExprObject const* name = target;
-        while (name->isCallOf(Symbol::Part))
-            name = name->part(1);
-        return IsName(name) && !IsAmong(name, parameters) && (name != target || ContainsLetter(value, name));
-    }
-
-    // line = (y = 2 x), and sys = {y = 2 x, x + y = 3}. In x = 5 || x = 6 nobody gives 5 || x a value, but
+    // sys = {y = 2 x, x + y = 3}, and line := y = 2 x. In x = 5 || x = 6 nobody gives 5 || x a value, but
     // f(n) = n > 2 && n = 3 defines f.
     static ExprRef namingEquations(ExprObject const* read, ExprRef call)
     {
@@ -406,10 +393,8 @@ private:
                                           (IsName(read->part(1)) && !isWhole(inner->part(1))));
         if (isCompared || connected(read))
             return AsCondition(call.get());
-        const bool isStep =
-            HasArguments(call->part(1)) && call->part(2)->isCallOf(Symbol::Set, 2) &&
-            changesValue(call->part(2)->part(1), call->part(2)->part(2), ArgumentsOf(call->part(1)));
-        return isStep ? call : ExprReplacePart(call, 2, assigningNothing(call->part(2)));
+        const bool namesEquations = call->isCallOf(Symbol::SetDelayed) || call->part(2)->isList();
+        return namesEquations ? ExprReplacePart(call, 2, assigningNothing(call->part(2))) : call;
     }
 
     // sin[x] and x // simplify, as with round brackets.

@@ -907,20 +907,6 @@ static std::optional<Remark> remarkOnConstantAsName(ExprObject const* call)
     return std::nullopt;
 }
 
-// As a = b = 5 does, which may be meant to give both their value.
-static std::optional<Remark> remarkOnNamedEquation(ExprObject const* call)
-{
-    ExprObject const* const equation =
-        call->isCallOf(Symbol::Set, 2) && IsName(call->part(1)) ? call->part(2) : nullptr;
-    if (!equation || !equation->isCallOf(Symbol::Equal, 2) || !IsName(equation->part(1)) ||
-        !equation->part(2)->isNumber())
-        return std::nullopt;
-    const std::string first = textOf(call->part(1)), second = textOf(equation->part(1));
-    const std::string value = " = " + textOf(equation->part(2));
-    return Remark{"equation", Told("{1} is the name of an equation now. Two values are given by {2}.",
-                                   {first, first + value + "; " + second + value})};
-}
-
 // A fit finds all letters but those with a value: after a = 5, only the b of a x + b.
 static std::optional<Remark> remarkOnFit(ExprObject const* call)
 {
@@ -974,8 +960,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         (remark = remarkOnSharedConstant(input, letters)) ||
         (remark = remarkOnForgottenBrackets(input, letters)) || (remark = remarkOnFunctionAlone(input)) ||
         (remark = remarkOnSetLetter(input, letters)) || (remark = remarkOnConstantAsName(input)) ||
-        (remark = remarkOnNamedEquation(input)) || (remark = remarkOnFit(input)) ||
-        (remark = remarkOnAngle(input, letters)) || (remark = remarkOnAngleInDegrees(input)) ||
+        (remark = remarkOnFit(input)) || (remark = remarkOnAngle(input, letters)) ||
+        (remark = remarkOnAngleInDegrees(input)) ||
         (input->head()->hasHead("Subscript") && (remark = remarkOnArguments(input))))
         return remark;
     std::ranges::copy(lettersOfInput(input), std::back_inserter(letters));

@@ -173,7 +173,11 @@ std::vector<std::size_t> placesOf(std::string_view name, std::string_view source
 bool beginsLine(std::string_view source, std::size_t at)
 {
     const std::string_view before = WithoutBlanksBehind(source.substr(0, at));
-    return before.empty() || before.ends_with(';') || before.ends_with('\n');
+    if (before.empty() || before.ends_with(';') || before.ends_with('\n'))
+        return true;
+    const std::string_view first = WithoutBlanksBehind(before.substr(0, before.size() - 1));
+    const std::size_t start = startOfName(source, first.size()); // of y in y = f(x) = x^2
+    return before.ends_with('=') && start < first.size() && beginsLine(source, start);
 }
 
 bool areNames(std::string_view source)
@@ -847,6 +851,19 @@ static bool dropNameGiven(std::string& before)
     return true;
 }
 
+// As that of line = (y = 2 x), and not that of the steps in f(x) = (s = 2 x; s + 1).
+static bool holdsEquation(std::string_view source, std::size_t bracket)
+{
+    const std::string_view before = WithoutBlanksBehind(source.substr(0, bracket)),
+                           inside = insideOpenBracket(source.substr(bracket + 1));
+    if (before.empty() || !isSingleSign(source, before.size() - 1) || inside.find(';') != inside.npos)
+        return false;
+    for (std::size_t at = inside.find('='); at != inside.npos; at = inside.find('=', at + 1))
+        if (isSingleSign(inside, at))
+            return true;
+    return false;
+}
+
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
 {
     std::string result;
@@ -890,11 +907,13 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             const std::size_t start = function.empty() ? result.size() : result.rfind(name);
             if (!function.empty())
                 result.replace(start, name.size(), function);
+            else if (holdsEquation(source, at))
+                result += function = EquationInBrackets;
             else if (const std::string typed = NameAsTyped(name, operands);
                      !typed.empty() && !Kernel::running().typedInput->lettersAlone.contains(name))
                 Kernel::running().writtenCalls[typed] |= isNeedless(source.substr(at + 1));
-            const bool takesValues =
-                !function.empty() && (!isKnownFunction(function) || TakesValues(function));
+            const bool takesValues = !function.empty() && function != EquationInBrackets &&
+                                     (!isKnownFunction(function) || TakesValues(function));
             open.push_back({!function.empty(), takesValues, start, std::move(power)});
             sign = open.back().isCall ? '[' : '(';
             if (open.back().isCall && at + 1 < source.size() && source[at + 1] == '[')

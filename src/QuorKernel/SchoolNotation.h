@@ -80,6 +80,8 @@ std::string NameAsTyped(std::string_view name, std::span<ExprRef const> operands
 // operands that stand for boxes, functions are called, too: sin²(x). The exponent of such a call is that of
 // its value: f(x)².
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands);
+// It calls this with the equation of line = (y = 2 x).
+inline constexpr char const* EquationInBrackets = "QuorKernel`Equation";
 // x_max and v_0 have an index, as where it is written below the line. The points of v.A^-1.v are products.
 std::string WithIndices(std::string_view source);
 // √ takes the number, name or bracket behind it: √2 x is a product. Before anything else it stays.
