@@ -57,16 +57,12 @@ bool isMultipleOfUnitMatrix(ExprObject const* formula, std::span<ExprRef const> 
                parts, [letters](ExprRef const& part) { return isMultipleOfUnitMatrix(part.get(), letters); });
 }
 
-// As x in f(x) /. x -> 2 x, which no number can take the place of.
-bool replacesAny(std::span<ExprRef const> letters, ExprObject const* formula)
+// As in diff(x^3, x), f(x) /. x -> 2 x and table(k x, k, 1, 3), of which the last one alone could do with
+// other letters: what is given for x may hold a k.
+bool worksWithLetters(ExprObject const* formula)
 {
-    if (!formula->isCall())
-        return false;
-    const std::vector<ExprRef> replaced =
-        formula->isCallOf("ReplaceAll", 2) ? LettersReplacedBy(formula->part(2)) : std::vector<ExprRef>();
-    return std::ranges::any_of(replaced, [=](ExprRef const& letter) { return IsAmong(letter, letters); }) ||
-           std::ranges::any_of(ArgumentsOf(formula),
-                               [=](ExprRef const& part) { return replacesAny(letters, part.get()); });
+    return formula->isCall() && (formula->isCallOf("ReplaceAll") || !OwnLettersOf(formula).empty() ||
+                                 std::ranges::any_of(ArgumentsOf(formula), worksWithLetters, &ExprRef::get));
 }
 
 // In lists, too: each number of one that is given has its own.
@@ -169,8 +165,8 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
         return nullptr;
     if (std::ranges::any_of(letters, isNumber)) // what is given for q in sum(q^k, k, 0, n) is none with k
         inner.clear();
-    return std::make_shared<WrittenForm const>(WrittenForm{
-        formula, UnsetLetters(formula.get()), std::move(inner),
-        own.empty() && !replacesAny(letters, formula.get()), isMultipleOfUnitMatrix(formula.get(), letters),
-        zeros.empty() ? nullptr : MakeListExpr(std::span(zeros)), isForRealNumbers});
+    return std::make_shared<WrittenForm const>(
+        WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner), !worksWithLetters(formula.get()),
+                    isMultipleOfUnitMatrix(formula.get(), letters),
+                    zeros.empty() ? nullptr : MakeListExpr(std::span(zeros)), isForRealNumbers});
 }
