@@ -7,6 +7,8 @@
 #include "Expressions/Text/OperatorForms.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/Algebra.h"
+#include "QuorKernel/AlgebraFunctions.h"
+#include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/InputReader.h"

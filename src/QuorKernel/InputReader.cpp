@@ -11,6 +11,7 @@
 #include "Foundation/Text/CharacterClasses.h"
 #include "Foundation/Text/PrivateCharacters.h"
 #include "Foundation/Text/UTF8.h"
+#include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"

@@ -7,6 +7,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/Text/OperatorTables.h"
 #include "Foundation/Text/UTF8.h"
+#include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
