@@ -11,6 +11,7 @@
 #include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
+#include "QuorKernel/InputExpression.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"

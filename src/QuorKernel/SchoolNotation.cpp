@@ -11,7 +11,7 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
-#include "QuorKernel/InputReader.h"
+#include "QuorKernel/InputFaults.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
