@@ -15,6 +15,7 @@
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/NamesAtSchool.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"

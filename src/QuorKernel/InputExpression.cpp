@@ -12,6 +12,7 @@
 #include "QuorKernel/InputFaults.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/NamesAtSchool.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"

@@ -15,6 +15,7 @@
 #include "QuorKernel/InputExpression.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/MathNotation.h"
+#include "QuorKernel/NamesAtSchool.h"
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "Synaptor/Handles.h"

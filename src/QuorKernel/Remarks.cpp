@@ -16,6 +16,7 @@
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/NamesAtSchool.h"
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/SymbolNames.h"
 #include "QuorKernel/WrittenForm.h"
