@@ -3,7 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
-#include "QuorKernel/Algebra.h"
+#include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/SchoolNotation.h"

@@ -15,7 +15,7 @@
 #include "QuorKernel/MathNotation.h"
 #include "QuorKernel/MaximaNotation.h"
 #include "QuorKernel/NamedValues.h"
-#include "QuorKernel/SchoolNotation.h"
+#include "QuorKernel/NamesAtSchool.h"
 #include "Synaptor/NumberText.h"
 
 #include <algorithm>

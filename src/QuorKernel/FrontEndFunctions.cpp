@@ -9,8 +9,8 @@
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
+#include "QuorKernel/NamesAtSchool.h"
 #include "QuorKernel/PlotOptions.h"
-#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/SymbolNames.h"
 #include "QuorKernel/TableOptions.h"
 

@@ -2,6 +2,8 @@
 
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
+#include "QuorKernel/AlgebraFunctions.h"
+#include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Kernel.h"
 
 #include <algorithm>

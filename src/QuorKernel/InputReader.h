@@ -3,16 +3,11 @@
 #pragma once
 
 #include "Expressions/ExprObject.h"
+#include "QuorKernel/InputFaults.h"
 
 #include <set>
 #include <string>
 #include <vector>
-
-struct SyntaxFault
-{
-    int position; // characters from the beginning
-    std::string text;
-};
 
 // The expressions of an input, a string of text or boxes; each line may hold one. Throws a SyntaxFault.
 // Functions are given for these names in what it defines: f calls one in half(f, x) = f(x)/2.
@@ -21,8 +16,6 @@ std::vector<ExprRef> ReadInput(ExprObject const* input, std::set<std::string> co
 std::vector<ExprRef> StatementsIn(ExprRef const& input);
 // The one expression that boxes stand for; Null for nothing. Throws a SyntaxFault.
 ExprRef ReadBoxes(ExprObject const* boxes);
-// f[x_, y_]: the left side of what defines a function.
-bool IsFunctionPattern(ExprObject const* target);
 // Characters in rows, of which plain text leaves nothing out.
 bool IsPlainText(ExprObject const* boxes);
 // The characters of boxes, as link text.

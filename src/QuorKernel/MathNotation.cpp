@@ -9,6 +9,7 @@
 #include "QuorKernel/Differentials.h"
 #include "QuorKernel/InputReader.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/NamesAtSchool.h"
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"

@@ -9,7 +9,7 @@
 #include "Foundation/Text/UTF8.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
-#include "QuorKernel/InputReader.h"
+#include "QuorKernel/InputFaults.h"
 #include "QuorKernel/LispTrees.h"
 #include "QuorKernel/MaximaNotation.h"
 #include "QuorKernel/MaximaReader.h"

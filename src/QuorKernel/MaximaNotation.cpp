@@ -5,7 +5,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Text/UTF8.h"
-#include "QuorKernel/SchoolNotation.h"
+#include "QuorKernel/NamesAtSchool.h"
 
 #include <algorithm>
 #include <cctype>

@@ -3,6 +3,8 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/NumberExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/AlgebraFunctions.h"
+#include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"

@@ -17,25 +17,12 @@ inline constexpr std::string_view IntegralSign = "\u222B", DifferentialSign = "\
 // Stands between a bracket and the operand that is its exponent.
 inline constexpr std::string_view RaisingSign = "QuorKernel`Raised";
 
-// How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
-// nobody knows, or one to which the user has given a value.
-std::string FunctionMeantBy(std::string_view written);
-// Of functions whose names are those of letters: N and gamma, not sin.
-bool IsAlsoLetter(std::string_view written);
-// Of a name that would be a function if it had no value, such as mean after mean = 5.
-bool IsFactorByItsValue(std::string_view written);
 // Whether this text, which goes on, makes a function that is given a letter of that name.
 bool IsParameter(std::string_view name, std::string_view before);
 // Whether it calls that function, or its derivative.
 bool IsCalledIn(ExprObject const* part, ExprRef const& function);
 // That a function is given, as Sin by trap(sin, 0, pi), and f' by trap(f', 0, 1). Null for anything else.
 ExprRef FunctionGiven(ExprObject const* argument);
-// All such names, in small letters: sin, solve, stdev.
-std::vector<std::string> NamesAtSchool();
-// How books write a function of the kernel; empty where they have no name for it.
-std::string_view NameInBooks(std::string_view function);
-// The function that books write as sin⁻¹; empty where there is none.
-std::string InverseInBooks(std::string_view function);
 
 // The tokens of all that is being read, whatever boxes they stand in: the θ'(t) of a fraction makes a
 // function of each θ(t).

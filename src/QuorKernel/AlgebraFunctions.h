@@ -1,0 +1,59 @@
+// The functions that the algebra knows, and the letters that a call of one is about.
+#pragma once
+
+#include "Expressions/Evaluator.h"
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+// Whether the algebra knows this function, under this name.
+bool IsAlgebraName(std::string_view name);
+// Whether what is given to it are values, as to Sin, and no equations, as to Solve.
+bool TakesValues(std::string_view name);
+// Whether the answer is a formula of the letter that this is about, as of diff(x^3, x) and a remainder of
+// polynomials, and tells no value of it.
+bool GivesFormulaOfLetter(ExprObject const* call);
+std::vector<std::string_view> AlgebraNames();
+// Those that no table of this kernel has. What they are given stays as it is written, as far as it is
+// unknown.
+void RegisterAlgebraFunctions();
+
+// What a call is about, and what has no value there: x in solve(x^2 = 4, x).
+std::vector<ExprRef> LettersOfCall(ExprObject const* call);
+std::vector<ExprRef> LettersWithin(ExprObject const* formula);
+// The x of a fit, which has its values from the data.
+std::vector<ExprRef> LettersOfFits(ExprObject const* formula);
+// {k, 1, n} in Sum[k n, {k, 1, n}], and k -> n in Limit[k n, k -> n].
+bool IsRange(ExprObject const* call, int part);
+// All that mean something else outside of a call: its letters, and what a table counts by.
+std::vector<ExprRef> OwnLettersOf(ExprObject const* call);
+// The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands in one of these, too, in n,
+// or as the letter of another range.
+ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers);
+// The function, to be called with these arguments. What is given for n in sum(k n, k, 1, n) is a number and
+// has nothing to do with k, which gets another name where it stands there, too.
+ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> arguments);
+// A letter with which the function works itself, as x in integrate(exp(-a x^3), x, 0, 1), and that stands in
+// what is given for a, too. Null for none.
+ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments);
+// Those of all calls in a formula that work on one of these parameters: x of integrate(a x, x, 0, 1) for a.
+// So do ranges such as {k, 1, 3}, and what is replaced.
+std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula);
+// While f(p) = … is made, p is still to come. Who needs to know it waits for a call of f, and there is no
+// value.
+void WaitForParametersIn(ExprObject const* expression);
+// So does who looks in what holds p for other letters alone.
+void WaitForLetters(ExprObject const* expression, std::span<ExprRef const> letters);
+// What is about the variable of a table or plot itself, such as diff(x^2, x), is worked out before that has
+// values.
+ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula);
+// The function that f' is, as #^2 & is f.
+ExprRef FunctionDerived(ExprObject const* derivative);
+
+// The call with the values of all else that it is given.
+ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data);
+
+// A = that stands as a condition asks, and gives no name a value.
+ExprRef AsCondition(ExprObject const* written);
+bool ConnectsConditions(ExprObject const* part);
