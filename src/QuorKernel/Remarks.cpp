@@ -1007,9 +1007,23 @@ static std::optional<Remark> remarkOnMissingLetter(ExprObject const* input)
     return parametersOf(function) > 0 ? std::optional(remarkOnSpelling(NameAsTyped(function))) : std::nullopt;
 }
 
+// That of gas = V = n R T/p may be meant as an equation.
+static std::optional<Remark> remarkOnSharedValue(ExprObject const* statement, ExprRef const& value)
+{
+    ExprObject const* const second = statement->isCallOf(Symbol::Set, 2) ? statement->part(2) : nullptr;
+    if (!second || !second->isCallOf(Symbol::Set, 2) || !IsName(statement->part(1)) ||
+        !IsName(second->part(1)) || !FindUnsetSymbol(value.get()))
+        return std::nullopt;
+    return Remark{"both",
+                  Told("{1} and {2} both have this value now. An equation has brackets: {1} = ({2} = …).",
+                       {NameAsTyped(statement->part(1)), NameAsTyped(second->part(1))})};
+}
+
 std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& value)
 {
     const ExprRef last = StatementsIn(input).back();
+    if (std::optional<Remark> remark = remarkOnSharedValue(last.get(), value))
+        return remark;
     if (IsGap(value) && !(last->isCallOf(Symbol::Set, 2) ? last->part(2) : last.get())->isString())
         return Remark{"empty",
                       Told("The result is empty, as is all that is calculated with an empty field.")};
