@@ -307,19 +307,13 @@ public:
     void symbolRead(ExprObject const* symbol) override
     {
         const ExprRef value = values.get(symbol).expression;
-        areAny |= value && letter != symbol && !IsAmong(symbol, values.open) && holdsList(value.get());
+        areAny |= value && letter != symbol && !IsAmong(symbol, values.open) && HoldsList(value);
     }
     void symbolChanged(ExprObject const*) override {}
 
     bool areAny = false;
 
 private:
-    static bool holdsList(ExprObject const* value)
-    {
-        return value->isList() ||
-               (value->isCall() && std::ranges::any_of(ArgumentsOf(value), &holdsList, &ExprRef::get));
-    }
-
     SymbolValues& values = Kernel::running().values;
     ExprRef const letter;
 };

@@ -107,8 +107,7 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
     };
     const bool isAsWritten =
         written && (kernel.values.takesAsWritten || innerLetter || hasLists(*written, arguments) ||
-                    (written->isWhole && !arguments.empty() && !written->isForNumbers) ||
-                    written->hasOtherValueFor(arguments) ||
+                    (written->isWhole && !arguments.empty()) || written->hasOtherValueFor(arguments) ||
                     (withLetters != formula && std::ranges::any_of(arguments, isInOthers)));
     kernel.values.wasShortened |= written && !isAsWritten;
     return isAsWritten || !written ? withLetters : withNumbersToCome(function, arguments);

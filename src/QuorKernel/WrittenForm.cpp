@@ -16,11 +16,6 @@
 
 namespace {
 
-bool holdsList(ExprRef const& part)
-{
-    return part->contains(BuiltinSymbol(Symbol::List)) || HoldsMatrix(part);
-}
-
 // The k of {t, k}, up to which a sum counts, may also be the list that it goes through.
 bool endsRange(ExprObject const* formula, ExprRef const& letter)
 {
@@ -135,9 +130,14 @@ bool HoldsMatrix(ExprRef const& part)
     return std::ranges::any_of(ArgumentsOf(part.get()), HoldsMatrix);
 }
 
+bool HoldsList(ExprRef const& part)
+{
+    return part->contains(BuiltinSymbol(Symbol::List)) || HoldsMatrix(part);
+}
+
 bool WrittenForm::isForListsIn(std::span<ExprRef const> given) const
 {
-    return !isForNumbers && std::ranges::any_of(given, holdsList);
+    return !isForNumbers && std::ranges::any_of(given, HoldsList);
 }
 
 bool WrittenForm::hasOtherValueFor(std::span<ExprRef const> given) const
@@ -166,8 +166,9 @@ std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
         return nullptr;
     if (std::ranges::any_of(letters, isNumber)) // what is given for q in sum(q^k, k, 0, n) is none with k
         inner.clear();
+    const bool isForNumbers = isMultipleOfUnitMatrix(formula.get(), letters);
     return std::make_shared<WrittenForm const>(
-        WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner), !worksWithLetters(formula.get()),
-                    isMultipleOfUnitMatrix(formula.get(), letters),
+        WrittenForm{formula, UnsetLetters(formula.get()), std::move(inner),
+                    !isForNumbers && !worksWithLetters(formula.get()), isForNumbers,
                     zeros.empty() ? nullptr : MakeListExpr(std::span(zeros)), isForRealNumbers});
 }

@@ -15,7 +15,7 @@ struct WrittenForm
     ExprRef formula;
     std::vector<ExprRef> unset; // its letters that had no value then
     std::vector<ExprRef> inner; // those with which it works itself, as x
-    bool isWhole;               // works with none, and is what a function makes of numbers, too
+    bool isWhole;               // works with none, and is what a function makes of anything
     bool isForNumbers;          // and not for lists of them
     // A list of what is 0 where its value is none, as 1 - n^2 by which that of integrate(sin(x) sin(n x), x,
     // 0, pi) is divided. Null where it doesn't work with letters.
@@ -38,5 +38,7 @@ std::vector<ExprRef> UnsetLetters(ExprObject const* formula);
 std::shared_ptr<WrittenForm const> MakeWrittenForm(ExprRef const& formula,
                                                    std::vector<ExprRef> const& letters, ExprRef const& value);
 
-// Whether it is a matrix, or holds one.
+// Whether it is a list, or holds one.
+bool HoldsList(ExprRef const& part);
+// The same for a matrix.
 bool HoldsMatrix(ExprRef const& part);
