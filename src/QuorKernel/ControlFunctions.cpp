@@ -70,13 +70,10 @@ ExprRef subscripted(ExprObject const* call, EvaluationData& data)
 // also where another function has yet to be given it.
 ExprRef entryOrName(ExprObject const* call, EvaluationData& data)
 {
-    SymbolValues& values = Kernel::running().values;
     const ExprRef name = ExprReplacePart(call->part(2), 2, valueOf(call->part(2, 2), data));
     const ExprRef list = WithListWorkedOut(valueOf(call->part(1), data).get());
     if (ExprRef entry = entryNamed(name, list))
         return entry;
-    if (values.keeps(list.get()))
-        return nullptr;
     if (call->length() == 3)
         WaitForParametersIn(list.get());
     // A list of this name elsewhere is another one.
@@ -210,7 +207,7 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     const bool isDecided = condition == Symbol::True || condition == Symbol::False;
     if (!isDecided && !hasOpenSlot(condition)) { // of products of matrices, for example
         const ExprRef exact = WithAssumptions(WithExactValues(condition.get()));
-        if (exact != condition && !Kernel::running().values.keeps(condition.get()))
+        if (exact != condition)
             condition = exact;
     }
     const int branch = condition == Symbol::True ? 2 : condition == Symbol::False ? 3 : 4;
@@ -460,12 +457,11 @@ ExprRef table(ExprObject const* call, EvaluationData& data)
         if (call->part(i)->isList() && call->part(i)->length() > 0)
             counters.emplace_back(call->part(i, 1));
     WaitForLetters(call->part(1), counters);
-    SymbolValues& values = Kernel::running().values;
-    if (call->length() < 2 || values.keeps(call->part(1)))
+    if (call->length() < 2)
         return nullptr;
     if (ExprRef made = makeTable(call, 2, data))
         return made;
-    const OpenSymbols open(values.open, counters);
+    const OpenSymbols open(Kernel::running().values.open, counters);
     return withLocalValues(ExprMapParts(call, WithValuesOfLetters));
 }
 

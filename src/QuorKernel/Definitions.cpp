@@ -483,12 +483,10 @@ bool hasNumberAsParameter(ExprObject const* target)
 // With the values that hold now, and nothing worked out that holds these letters. Null where that fails.
 ExprRef evaluatedAsWritten(ExprObject const* written, std::vector<ExprRef> const& letters)
 {
-    SymbolValues& values = Kernel::running().values;
-    const Temporarily whole(values.takesAsWritten, true);
     const HeldReports silent(Kernel::running());
-    const OpenSymbols open(values.open, letters);
+    const OpenSymbols open(Kernel::running().values.open, letters);
     try {
-        return WithValuesOfLetters(Evaluate(written).get());
+        return WithValuesOfLetters(written);
     } catch (NoValueSignal) {
         return nullptr;
     }
@@ -496,7 +494,7 @@ ExprRef evaluatedAsWritten(ExprObject const* written, std::vector<ExprRef> const
 
 // What a name or function is said to be, with the values that hold now, before anything is worked out.
 std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call,
-                                               ExprRef formula, ExprRef const& value)
+                                               ExprRef const& value)
 {
     ExprObject const* const written = call->part(2);
     std::vector<ExprRef> letters;
@@ -514,12 +512,7 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
         written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // which are taken once
     if (letters.empty() || hasSteps || (!wereOpen && std::ranges::any_of(letters, hasValue)))
         return nullptr;
-    // Any letter beside a list may get one later: y in f(x) = y {1, 2}.
-    std::vector<ExprRef> open = UnsetLetters(written);
-    const bool hasLists = !open.empty() && value && value->contains(BuiltinSymbol(Symbol::List));
-    std::ranges::copy(letters, std::back_inserter(open));
-    if (!wereOpen || values.wasShortened || hasLists)
-        formula = evaluatedAsWritten(written, open);
+    const ExprRef formula = evaluatedAsWritten(written, letters);
     const bool callsItself = value && IsFunctionPattern(target) && value->contains(target->head());
     if (!formula || (!callsItself && IsFunctionPattern(target) && formula->contains(target->head())))
         return nullptr; // v(x) = v[x] /. % would call itself
@@ -570,14 +563,12 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     ExprRef value = given;
     std::shared_ptr<WrittenForm const> written;
     try {
-        const Temporarily nothingYet(kernel.values.wasShortened, false);
         value = Evaluate(value.get());
-        const ExprRef formula = value;
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         if (ExprRef told = toldOf(target, value))
             value = std::move(told);
         else if (given == call->part(2) && !nameInUse(target))
-            written = writtenForm(target, call, formula, value);
+            written = writtenForm(target, call, value);
     } catch (NoValueSignal) {
         remarkOnKnownFunction(target, value.get());
         throw;
@@ -654,9 +645,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     // b < 0.
     bool hasExceptions = false;
     try {
-        const Temporarily nothingYet(values.wasShortened, false);
         value = Evaluate(value.get());
-        const ExprRef formula = value;
         for (ExprRef const& parameter : parameters)
             open.add(parameter.get()); // what holds for them is asked by nobody
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
@@ -665,7 +654,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         if (ExprRef found = formulaOfEquation(call->part(1), value))
             value = std::move(found);
         else
-            written = writtenForm(target, call, formula, hasExceptions ? nullptr : value);
+            written = writtenForm(target, call, hasExceptions ? nullptr : value);
     } catch (NoValueSignal) {
         const bool isRefused =
             RemarkOnRefused(value.get()) ||

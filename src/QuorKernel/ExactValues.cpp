@@ -170,7 +170,7 @@ ExprRef WithFormulasWorkedOut(ExprRef const& value)
 
 ExprRef WithListWorkedOut(ExprObject const* value)
 {
-    return value->isList() || Kernel::running().values.keeps(value) ? ExprRef(value) : WithExactValues(value);
+    return value->isList() ? ExprRef(value) : WithExactValues(value);
 }
 
 ExprRef WithDecimals(ExprObject const* value)

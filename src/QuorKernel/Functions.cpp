@@ -41,11 +41,6 @@ ExprRef valueForFunction(ExprObject const* argument, Numbers numbers)
 // Exact numbers as far as the function takes them, else their decimals.
 ExprRef exactAnswer(ExprObject const* call, EvaluationData& data)
 {
-    const auto isKept = [](ExprRef const& given) {
-        return !given->isList() && Kernel::running().values.keeps(given.get());
-    };
-    if (std::ranges::any_of(ArgumentsOf(call), isKept))
-        return nullptr;
     const auto [function, numbers, isOfAlgebra] = calledFunction(call);
     const ExprRef given = ExprMapParts(
         call, [numbers = numbers](ExprObject const* part) { return valueForFunction(part, numbers); });

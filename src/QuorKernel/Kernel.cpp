@@ -289,7 +289,6 @@ void Kernel::serveUrgentPacket()
     const Temporarily nested(isNested, true);
     const Temporarily otherValue(hasNoValue, false);
     const Temporarily inDecimals(keepsExact, false);
-    const Temporarily workedOut(values.takesAsWritten, false);
     const Temporarily unlimited(limits, {});
     const Temporarily otherUses(letterUses, nullptr);
     const DynamicObjects::Evaluation apart(dynamics, 0);

@@ -534,8 +534,7 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
 }
 
 // The expression as it was written, where the rules have lists for its letters. Null elsewhere.
-ExprRef writtenForm(ExprObject const* written, ExprRef const& value, ExprObject const* given,
-                    EvaluationData& data)
+ExprRef writtenForm(ExprObject const* written, ExprRef const& value, ExprObject const* given)
 {
     std::vector<ExprRef> letters, values;
     for (ExprRef const& rule : ItemsOf(given))
@@ -545,8 +544,7 @@ ExprRef writtenForm(ExprObject const* written, ExprRef const& value, ExprObject 
         }
     if (letters.empty())
         return nullptr;
-    const Temporarily whole(Kernel::running().values.takesAsWritten, true);
-    const auto form = MakeWrittenForm(EvaluateInFrontEnd(written, data), letters, value);
+    const auto form = MakeWrittenForm(WithValuesOfLetters(written), letters, value);
     return form && form->isForListsIn(values) ? form->formula : nullptr;
 }
 
@@ -571,7 +569,7 @@ void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool is
 // x^2 /. x -> 3: what is replaced stands for itself, whatever value it has.
 ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
 {
-    if (call->length() != 2 || Kernel::running().values.keeps(call->part(1)))
+    if (call->length() != 2)
         return nullptr;
     const auto valueOf = [&data](ExprObject const* part) {
         const ExprRef value = EvaluateInFrontEnd(part, data);
@@ -592,7 +590,7 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
         rules = valueOf(call->part(2));
         openReplaced(rules.get());
         expression = valueOf(call->part(1));
-        if (ExprRef written = writtenForm(call->part(1), expression, rules.get(), data))
+        if (ExprRef written = writtenForm(call->part(1), expression, rules.get()))
             expression = std::move(written);
         result = replaced(expression.get(), rules.get());
     }

@@ -186,8 +186,7 @@ ExprRef calculateOthers(ExprObject const* call)
 ExprRef add(ExprObject const* call, EvaluationData&)
 {
     if (!areKnownNumbers(call)) {
-        if (const std::optional<Remark> remark =
-                keepsExact() && !Kernel::running().values.takesAsWritten ? RemarkOnSum(call) : std::nullopt)
+        if (const std::optional<Remark> remark = keepsExact() ? RemarkOnSum(call) : std::nullopt)
             Kernel::running().report("General", remark->tag, remark->text);
         return calculateOthers(call);
     }
@@ -582,7 +581,7 @@ ExprRef numericValue(ExprObject const* call, EvaluationData&)
     constexpr int mostDigits = 16; // of doubles
     const bool hasDigits =
         call->length() == 2 && call->part(2)->isMachineInteger() && call->partInteger(2) > 0;
-    if ((call->length() != 1 && !hasDigits) || Kernel::running().values.keeps(call->part(1)))
+    if (call->length() != 1 && !hasDigits)
         return nullptr;
     if (keepsExact() && (hasDigits ? !call->part(1)->isMachineReal() : losesDigits(call->part(1))))
         return WithExactValues(call);

@@ -141,13 +141,6 @@ bool SymbolValues::isOpen(ExprObject const* formula) const
     return ContainsAnyLetter(formula, open);
 }
 
-bool SymbolValues::keeps(ExprObject const* formula)
-{
-    const bool hasOpen = isOpen(formula);
-    wasShortened |= hasOpen;
-    return hasOpen && takesAsWritten;
-}
-
 ExprRef SymbolValues::namesWithValues() const
 {
     std::vector<ExprRef> names;

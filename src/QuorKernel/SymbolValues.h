@@ -73,10 +73,6 @@ public:
     // Those of which entries alone stand in it: in f(p) = p_1 + p_2 these are no points with values of their
     // own.
     std::vector<ExprRef> lists;
-    // Whether what a function is given may be a list: nothing is worked out then that holds open letters.
-    // And whether something was.
-    bool takesAsWritten = false, wasShortened = false;
-    bool keeps(ExprObject const* formula);
     bool isOpen(ExprObject const* formula) const;
 
     // Whether a function calls itself and has no cases that say where that ends, as f(n) = n f(n - 1).

@@ -76,10 +76,10 @@ ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
     return formula;
 }
 
-// The value of a function, or its formula as it was written, where that may have another value for what is
-// given.
+// The value of a function, or its formula as it was written, where that is asked for or may have another
+// value for what is given.
 ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
-                   std::vector<ExprRef> const& arguments)
+                   std::vector<ExprRef> const& arguments, bool takesAsWritten = false)
 {
     if (stored.isLocal) // got its value here, as j does in g(a) = table(j, {j, {1, a}})
         return stored.expression;
@@ -106,10 +106,9 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
                });
     };
     const bool isAsWritten =
-        written && (kernel.values.takesAsWritten || innerLetter || hasLists(*written, arguments) ||
+        written && (takesAsWritten || innerLetter || hasLists(*written, arguments) ||
                     (written->isWhole && !arguments.empty()) || written->hasOtherValueFor(arguments) ||
                     (withLetters != formula && std::ranges::any_of(arguments, isInOthers)));
-    kernel.values.wasShortened |= written && !isAsWritten;
     return isAsWritten || !written ? withLetters : withNumbersToCome(function, arguments);
 }
 
@@ -141,7 +140,7 @@ ExprRef formulaOfCall(ExprObject const* call)
         return nullptr;
     const HeldReports reasons(Kernel::running());
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
-    const ExprRef function = formulaFor(name, stored, arguments);
+    const ExprRef function = formulaFor(name, stored, arguments, true);
     std::vector<ExprObject const*> given;
     for (ExprRef const& argument : arguments)
         given.push_back(argument.get());
@@ -254,10 +253,23 @@ ExprRef ListOfLetter(ExprRef const& letter)
     return value->isList() ? value : nullptr;
 }
 
+// c in f(t) = c + t, after c = A B - B A, which is 0 for numbers alone.
+static ExprRef valueAsWritten(ExprObject const* name)
+{
+    ExprRef value = Evaluate(name);
+    SymbolValues& values = Kernel::running().values;
+    const ExprRef letter = VariableNamed(name);
+    const auto written = letter && value != ExprRef(name) ? values.get(letter.get()).written : nullptr;
+    if (!written)
+        return value;
+    const OpenSymbols entered(values.entered, {&letter, 1});
+    return WithValuesOfLetters(written->formula.get());
+}
+
 ExprRef WithValuesOfLetters(ExprObject const* part)
 {
     if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
-        return Evaluate(part);
+        return valueAsWritten(part);
     if (!part->isCall() || part->isPackedArray())
         return part;
     if (part->hasHead("EntryNamed")) // the a₁ behind its list is a letter of the function that it comes from
