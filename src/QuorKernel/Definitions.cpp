@@ -480,18 +480,6 @@ bool hasNumberAsParameter(ExprObject const* target)
     });
 }
 
-// With the values that hold now, and nothing worked out that holds these letters. Null where that fails.
-ExprRef evaluatedAsWritten(ExprObject const* written, std::vector<ExprRef> const& letters)
-{
-    const HeldReports silent(Kernel::running());
-    const OpenSymbols open(Kernel::running().values.open, letters);
-    try {
-        return WithValuesOfLetters(written);
-    } catch (NoValueSignal) {
-        return nullptr;
-    }
-}
-
 // What a name or function is said to be, with the values that hold now, before anything is worked out.
 std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call,
                                                ExprRef const& value)
@@ -512,9 +500,10 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
         written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // which are taken once
     if (letters.empty() || hasSteps || (!wereOpen && std::ranges::any_of(letters, hasValue)))
         return nullptr;
-    const ExprRef formula = evaluatedAsWritten(written, letters);
+    const OpenSymbols open(values.open, letters);
+    const ExprRef formula = WithValuesOfLetters(written);
     const bool callsItself = value && IsFunctionPattern(target) && value->contains(target->head());
-    if (!formula || (!callsItself && IsFunctionPattern(target) && formula->contains(target->head())))
+    if (!callsItself && IsFunctionPattern(target) && formula->contains(target->head()))
         return nullptr; // v(x) = v[x] /. % would call itself
     return MakeWrittenForm(formula, letters, callsItself ? nullptr : value); // which may give a list
 }
@@ -661,10 +650,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
         // While t is 1, integrate(t^t, t, 0, n t) ends at n.
         const ExprRef apart = WithOwnLetters(ExprRef(call->part(2)), {});
-        const ExprRef formula = isRefused ? nullptr : evaluatedAsWritten(apart.get(), {});
-        if (isRefused ||
-            !assign(target, (formula ? formula : WithValuesOfLetters(WithOwnLetters(value, {}).get())).get(),
-                    true)) {
+        if (isRefused || !assign(target, WithValuesOfLetters(apart.get()).get(), true)) {
             reasons.tell();
             throw;
         }
