@@ -606,12 +606,31 @@ static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
     return formula;
 }
 
+static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef const> numbers)
+{
+    std::vector<ExprRef> letters = LettersReplacedBy(replacement->part(2)), own;
+    std::erase_if(letters, [numbers](ExprRef const& letter) { return !IsAmong(letter, numbers); });
+    for (ExprRef const& letter : letters)
+        own.push_back(MakeSymbolExpr(NameAsTyped(letter.get()) + '$'));
+    const auto withOwn = [&](ExprRef const& part) { return ReplaceLetters(part, letters, own); };
+    const auto ruleForOwn = [&](ExprObject const* rule) {
+        return rule->isCall() && rule->length() == 2 ? ExprReplacePart(rule, 1, withOwn(ExprRef(rule->part(1)))) : ExprRef(rule);
+    };
+    ExprObject const* const rules = replacement->part(2);
+    return letters.empty()
+               ? replacement
+               : MakeFunctionExpr("ReplaceAll", withOwn(ExprRef(replacement->part(1))),
+                                  rules->isList() ? ExprMapParts(rules, ruleForOwn) : ruleForOwn(rules));
+}
+
 ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
 {
     if (!HasArguments(formula.get()))
         return formula;
     ExprRef result = ExprMapParts(
         formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
+    if (result->isCallOf("ReplaceAll", 2)) // x^2 /. x -> x + 1 replaces an x of its own
+        result = withOwnReplaced(result, numbers);
     for (int i = result->length(); i > 1; --i) {
         if (!IsRange(result.get(), i))
             continue;

@@ -201,7 +201,7 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() < 2 || call->length() > 4)
         return nullptr;
-    ExprRef condition = valueOf(AsCondition(call->part(1)).get(), data);
+    ExprRef condition = valueOf(call->part(1), data);
     if (ExprRef cases = caseOfEachEntry(condition, call, data))
         return cases;
     const bool isDecided = condition == Symbol::True || condition == Symbol::False;
@@ -243,7 +243,7 @@ ExprRef choosePiece(ExprObject const* call, EvaluationData& data)
     };
     const std::vector<ExprRef> all = ArgumentsOf(pieces.get());
     for (auto piece = all.begin(); piece != all.end(); ++piece) {
-        const ExprRef compared = valueOf(AsCondition((*piece)->part(2)).get(), data);
+        const ExprRef compared = valueOf((*piece)->part(2), data);
         if (open.empty() && compared->isCall()) {
             const ExprRef others =
                 ExprReplacePart(ExprRef(call), 1, MakeListExpr(std::span(piece + 1, all.end())));
@@ -539,7 +539,7 @@ ExprRef combine(ExprObject const* call, EvaluationData& data)
 {
     std::vector<ExprRef> open;
     for (int i = 1; i <= call->length(); ++i) {
-        ExprRef value = valueOf(AsCondition(call->part(i)).get(), data);
+        ExprRef value = valueOf(call->part(i), data);
         if (value == decisive)
             return value;
         if (value != Symbol::True && value != Symbol::False)
@@ -554,7 +554,7 @@ ExprRef negate(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 1)
         return nullptr;
-    const ExprRef value = valueOf(AsCondition(call->part(1)).get(), data);
+    const ExprRef value = valueOf(call->part(1), data);
     return value == Symbol::True || value == Symbol::False ? truth(value == Symbol::False)
                                                            : MakeFunctionExpr(call->head(), value);
 }

@@ -312,13 +312,6 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
     if (target->isCallOf(Symbol::Part) && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
-        std::shared_ptr<WrittenForm> form;
-        if (written) {
-            form = std::make_shared<WrittenForm>(*written);
-            form->formula = functionOf(target, form->formula);
-            form->unset = UnsetLetters(form->formula.get()); // without those that stand for what is given
-            form->zeros = form->zeros ? functionOf(target, form->zeros) : nullptr;
-        }
         std::vector<int> letters;
         for (int i = 1; i <= target->length(); ++i)
             if (isGivenAsLetter(target->part(i, 1), value))
@@ -327,7 +320,6 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
                                      {.expression = functionOf(target, ExprRef(value)),
                                       .parameters = target->length(),
                                       .letters = std::move(letters),
-                                      .written = std::move(form),
                                       .definition = MakeListExpr(Kernel::running().inputRead, target)});
         return true;
     }
@@ -480,32 +472,60 @@ bool hasNumberAsParameter(ExprObject const* target)
     });
 }
 
-// What a name or function is said to be, with the values that hold now, before anything is worked out.
+// What a name is said to be, with the values that hold now, before anything is worked out.
 std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call,
                                                ExprRef const& value)
 {
     ExprObject const* const written = call->part(2);
-    std::vector<ExprRef> letters;
-    if (IsFunctionPattern(target))
-        letters = parametersIn(target);
-    else if (Kernel::running().isStatement(call) && IsName(target) &&
-             MakeWrittenForm(written, UnsetLetters(written), value))
-        letters = UnsetLetters(written); // a loop would add one form to the other
+    const std::vector<ExprRef> letters = UnsetLetters(written);
+    const bool hasSteps =
+        written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // which are taken once
+    if (!Kernel::running().isStatement(call) || !IsName(target) || letters.empty() || hasSteps ||
+        !MakeWrittenForm(written, letters, value)) // a loop would add one form to the other
+        return nullptr;
+    const OpenSymbols open(Kernel::running().values.open, letters);
+    return MakeWrittenForm(WithValuesOfLetters(written), letters, value);
+}
+
+// In f(x) = 1 + diff(x^3, x) and line(x) = fit(L, {1, x}, x), what is about x is a formula, in which a call
+// puts its number. It is worked out once.
+ExprRef withFormulasOf(std::vector<ExprRef> const& parameters, ExprObject const* part)
+{
+    if (!part->isCall())
+        return part;
+    const std::vector<ExprRef> letters = LettersOfCall(part);
+    const auto isToCome = [&](ExprRef const& parameter) {
+        return !IsAmong(parameter, letters) && ContainsLetter(part, parameter.get());
+    };
+    if (ContainsAnyLetter(MakeListExpr(std::span(letters)).get(), parameters) &&
+        std::ranges::none_of(parameters, isToCome)) {
+        const HeldReports silent(Kernel::running());
+        try {
+            return WithExactValues(Evaluate(part).get());
+        } catch (NoValueSignal) {
+        }
+    }
+    return ExprMapParts(part,
+                        [&parameters](ExprObject const* inner) { return withFormulasOf(parameters, inner); });
+}
+
+// What a function is said to be, with the values that hold now. Each call works it out. Null where only its
+// value can be kept.
+ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, ExprObject const* value)
+{
+    const std::vector<ExprRef> parameters = parametersIn(target);
     SymbolValues& values = Kernel::running().values;
     const auto hasValue = [&values](ExprRef const& letter) {
         return bool(values.get(letter.get()).expression);
     };
     const bool wereOpen = target != call->part(1); // as those of f(x)
-    const bool hasSteps =
-        written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // which are taken once
-    if (letters.empty() || hasSteps || (!wereOpen && std::ranges::any_of(letters, hasValue)))
+    if (!wereOpen && std::ranges::any_of(parameters, hasValue))
         return nullptr;
-    const OpenSymbols open(values.open, letters);
-    const ExprRef formula = WithValuesOfLetters(written);
-    const bool callsItself = value && IsFunctionPattern(target) && value->contains(target->head());
-    if (!callsItself && IsFunctionPattern(target) && formula->contains(target->head()))
+    const OpenSymbols open(values.open, parameters);
+    ExprRef formula = WithValuesOfLetters(WithOwnLetters(ExprRef(call->part(2)), parameters).get());
+    if (formula->contains(target->head()) && !value->contains(target->head()))
         return nullptr; // v(x) = v[x] /. % would call itself
-    return MakeWrittenForm(formula, letters, callsItself ? nullptr : value); // which may give a list
+    return withFormulasOf(parameters, formula.get());
 }
 
 // That of a function also under another name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the
@@ -628,7 +648,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     ExprRef value(call->part(2));
     if (!value->contains(call->part(1))) // f(x) = 2 f(x) changes the one that was there
         called.add(target->head());
-    std::shared_ptr<WrittenForm const> written;
+    ExprRef formula;
     HeldReports reasons(kernel);
     // integrate(cos(n x), x, 0, 2 pi) is 0 for a whole n, but for n = 0, and that of 1/x² has no value up to
     // b < 0.
@@ -643,7 +663,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         if (ExprRef found = formulaOfEquation(call->part(1), value))
             value = std::move(found);
         else
-            written = writtenForm(target, call, hasExceptions ? nullptr : value);
+            formula = formulaOfFunction(target, call, value.get());
     } catch (NoValueSignal) {
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
@@ -661,7 +681,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     reasons.tell();
     if (!isValue(value))
         return nullptr;
-    if (!assign(target, value.get(), false, written))
+    if (!assign(target, (formula ? formula : value).get(), false))
         return refuseFunction(target, call);
     if (!isAsInBooks)
         remarkOnParameters(target, call->part(2));

@@ -155,6 +155,17 @@ ExprRef replacing(ExprObject const* name, ExprObject const* value, bool isFollow
                             MakeFunctionExpr(Symbol::Equal, name->part(2), value));
 }
 
+// Where something is asked, = compares: if(n = 0, 1, 2).
+ExprRef withQuestions(ExprRef call)
+{
+    const auto asksIn = [&call](int part) {
+        return part <= call->length() ? ExprReplacePart(call, part, AssigningNothing(call->part(part))) : call;
+    };
+    if (ConnectsConditions(call.get()) || call->isCallOf("Not"))
+        return ExprMapParts(call.get(), AssigningNothing);
+    return call->isCallOf("If") || call->isCallOf("Piecewise") ? asksIn(1) : call;
+}
+
 // Puts the operands in their places, and symbols into their contexts.
 class InputExpression
 {
@@ -210,7 +221,7 @@ public:
             call = MakeFunctionExpr(
                 Symbol::Function,
                 AsCondition(MakeFunctionExpr(Symbol::Set, call->part(1), call->part(2, 1)).get()));
-        return WithRanges(namingEquations(read, std::move(call)));
+        return WithRanges(namingEquations(read, withQuestions(std::move(call))));
     }
 
 private:

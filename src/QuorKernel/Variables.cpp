@@ -32,14 +32,14 @@ ExprRef valueNow(ExprObject const* symbol, ExprObject const* form, SymbolValues:
     return ValueOfAnswer(form);
 }
 
-// Whether lists come in, with what a function is given or for other letters in it.
-bool hasLists(WrittenForm const& form, std::vector<ExprRef> const& arguments)
+// Whether its letters have lists now.
+bool hasLists(WrittenForm const& form)
 {
     std::vector<ExprRef> values;
     for (ExprRef const& letter : form.unset)
         if (ExprRef value = ValueOfName(letter.get()))
             values.push_back(std::move(value));
-    return form.isForListsIn(arguments) || form.isForListsIn(values);
+    return form.isForListsIn(values);
 }
 
 // From call to call of a function that calls itself, formulas of short numbers would grow: the 200th number
@@ -76,40 +76,25 @@ ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
     return formula;
 }
 
-// The value of a function, or its formula as it was written, where that is asked for or may have another
-// value for what is given.
+// The value of a name, or its formula as it was written, where other letters in it have lists now. That of a
+// function, with letters of its own beside those that it is given.
 ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
-                   std::vector<ExprRef> const& arguments, bool takesAsWritten = false)
+                   std::vector<ExprRef> const& arguments)
 {
     if (stored.isLocal) // got its value here, as j does in g(a) = table(j, {j, {1, a}})
         return stored.expression;
-    Kernel& kernel = Kernel::running();
-    WrittenForm const* const written = stored.written.get();
+    if (stored.written && hasLists(*stored.written))
+        return stored.written->formula;
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
-    ExprRef const& asWritten = written ? written->formula : function;
-    const ExprRef formula = withNumbersToCome(asWritten, arguments);
-    const ExprRef innerLetter = formula != asWritten ? nullptr
-                                : written            ? written->innerLetterIn(arguments)
-                                : hasLetters         ? LetterGivenAgain(function.get(), arguments)
-                                                     : nullptr;
-    if (innerLetter)
-        kernel.report(
+    const ExprRef formula = withNumbersToCome(function, arguments);
+    if (const ExprRef inner = hasLetters && formula == function ? LetterGivenAgain(function.get(), arguments)
+                                                                : nullptr)
+        Kernel::running().report(
             "General", "letter",
             Told("The formula of {1} works with {2}, too. What is given stands in it as it is written.",
-                 {NameAsTyped(symbol), NameAsTyped(innerLetter.get())}));
-    const ExprRef withLetters =
-        stored.definition ? WithLettersGiven(formula, stored.definition.get(), arguments) : formula;
-    const auto isInOthers = [&arguments](ExprRef const& given) { // U(t^2, t), after U(f, x) = diff(f x, x)
-        return IsName(given.get()) && std::ranges::any_of(arguments, [&given](ExprRef const& other) {
-                   return other != given && ContainsLetter(other.get(), given.get());
-               });
-    };
-    const bool isAsWritten =
-        written && (takesAsWritten || innerLetter || hasLists(*written, arguments) ||
-                    (written->isWhole && !arguments.empty()) || written->hasOtherValueFor(arguments) ||
-                    (withLetters != formula && std::ranges::any_of(arguments, isInOthers)));
-    return isAsWritten || !written ? withLetters : withNumbersToCome(function, arguments);
+                 {NameAsTyped(symbol), NameAsTyped(inner.get())}));
+    return stored.definition ? WithLettersGiven(formula, stored.definition.get(), arguments) : formula;
 }
 
 // What a function of several values is given: F[{x, y}] is F[x, y], as the F(r(t)) along a curve r.
@@ -140,7 +125,7 @@ ExprRef formulaOfCall(ExprObject const* call)
         return nullptr;
     const HeldReports reasons(Kernel::running());
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
-    const ExprRef function = formulaFor(name, stored, arguments, true);
+    const ExprRef function = formulaFor(name, stored, arguments);
     std::vector<ExprObject const*> given;
     for (ExprRef const& argument : arguments)
         given.push_back(argument.get());
