@@ -685,24 +685,6 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
     return nullptr;
 }
 
-std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula)
-{
-    std::vector<ExprRef> letters;
-    if (!formula->isCall() || !ContainsAnyLetter(formula, parameters))
-        return letters;
-    const std::vector<ExprRef> parts = ArgumentsOf(formula);
-    if (!parts.empty() && ContainsAnyLetter(parts.front().get(), parameters)) {
-        letters = OwnLettersOf(formula);
-        if (formula->isCallOf("ReplaceAll", 2) && formula->part(2)->isRule())
-            letters.emplace_back(formula->part(2, 1));
-    }
-    if (const auto written = Kernel::running().values.get(formula->head()).written)
-        std::ranges::copy(written->inner, std::back_inserter(letters));
-    for (ExprRef const& part : parts)
-        std::ranges::move(LettersBeside(parameters, part.get()), std::back_inserter(letters));
-    return letters;
-}
-
 void WaitForParametersIn(ExprObject const* expression)
 {
     if (ContainsAnyLetter(expression, Kernel::running().values.parameters))
@@ -802,7 +784,6 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
     const bool callsItself = function.isFunction() && function.expression->contains(call->head());
     const std::vector<ExprRef> letters =
         callsItself        ? std::vector<ExprRef>()
-        : function.written ? function.written->inner
         : function.isFunction()
             ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
             : std::vector<ExprRef>();

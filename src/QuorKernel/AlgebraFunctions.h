@@ -37,9 +37,6 @@ ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> argum
 // A letter with which the function works itself, as x in integrate(exp(-a x^3), x, 0, 1), and that stands in
 // what is given for a, too. Null for none.
 ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments);
-// Those of all calls in a formula that work on one of these parameters: x of integrate(a x, x, 0, 1) for a.
-// So do ranges such as {k, 1, 3}, and what is replaced.
-std::vector<ExprRef> LettersBeside(std::span<ExprRef const> parameters, ExprObject const* formula);
 // While f(p) = … is made, p is still to come. Who needs to know it waits for a call of f, and there is no
 // value.
 void WaitForParametersIn(ExprObject const* expression);

@@ -472,60 +472,34 @@ bool hasNumberAsParameter(ExprObject const* target)
     });
 }
 
-// What a name is said to be, with the values that hold now, before anything is worked out.
-std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call,
-                                               ExprRef const& value)
+// What a name is said to be, as it is written. Null where the value is all.
+std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call)
 {
     ExprObject const* const written = call->part(2);
     const std::vector<ExprRef> letters = UnsetLetters(written);
-    const bool hasSteps =
-        written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // which are taken once
-    if (!Kernel::running().isStatement(call) || !IsName(target) || letters.empty() || hasSteps ||
-        !MakeWrittenForm(written, letters, value)) // a loop would add one form to the other
+    const bool hasSteps = written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // taken once
+    if (letters.empty() || hasSteps || !IsName(target) ||
+        !Kernel::running().isStatement(call)) // a loop would add one form to the other
         return nullptr;
-    const OpenSymbols open(Kernel::running().values.open, letters);
-    return MakeWrittenForm(WithValuesOfLetters(written), letters, value);
+    const ExprRef formula = AsWritten(written, letters);
+    return std::make_shared<WrittenForm const>(WrittenForm{formula, UnsetLetters(formula.get())});
 }
 
-// In f(x) = 1 + diff(x^3, x) and line(x) = fit(L, {1, x}, x), what is about x is a formula, in which a call
-// puts its number. It is worked out once.
-ExprRef withFormulasOf(std::vector<ExprRef> const& parameters, ExprObject const* part)
-{
-    if (!part->isCall())
-        return part;
-    const std::vector<ExprRef> letters = LettersOfCall(part);
-    const auto isToCome = [&](ExprRef const& parameter) {
-        return !IsAmong(parameter, letters) && ContainsLetter(part, parameter.get());
-    };
-    if (ContainsAnyLetter(MakeListExpr(std::span(letters)).get(), parameters) &&
-        std::ranges::none_of(parameters, isToCome)) {
-        const HeldReports silent(Kernel::running());
-        try {
-            return WithExactValues(Evaluate(part).get());
-        } catch (NoValueSignal) {
-        }
-    }
-    return ExprMapParts(part,
-                        [&parameters](ExprObject const* inner) { return withFormulasOf(parameters, inner); });
-}
-
-// What a function is said to be, with the values that hold now. Each call works it out. Null where only its
-// value can be kept.
+// What a function is said to be. Each call works it out. Null where only its value can be kept.
 ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, ExprObject const* value)
 {
     const std::vector<ExprRef> parameters = parametersIn(target);
-    SymbolValues& values = Kernel::running().values;
-    const auto hasValue = [&values](ExprRef const& letter) {
-        return bool(values.get(letter.get()).expression);
+    const auto hasValue = [](ExprRef const& letter) {
+        return bool(Kernel::running().values.get(letter.get()).expression);
     };
     const bool wereOpen = target != call->part(1); // as those of f(x)
     if (!wereOpen && std::ranges::any_of(parameters, hasValue))
         return nullptr;
-    const OpenSymbols open(values.open, parameters);
-    ExprRef formula = WithValuesOfLetters(WithOwnLetters(ExprRef(call->part(2)), parameters).get());
-    if (formula->contains(target->head()) && !value->contains(target->head()))
-        return nullptr; // v(x) = v[x] /. % would call itself
-    return withFormulasOf(parameters, formula.get());
+    const ExprRef formula =
+        AsWritten(WithOwnLetters(ExprRef(call->part(2)), parameters).get(), parameters, parameters);
+    const bool wouldCallItself = // as v(x) = v[x] /. %
+        formula->contains(target->head()) && !value->contains(target->head());
+    return wouldCallItself ? nullptr : formula;
 }
 
 // That of a function also under another name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the
@@ -577,7 +551,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         if (ExprRef told = toldOf(target, value))
             value = std::move(told);
         else if (given == call->part(2) && !nameInUse(target))
-            written = writtenForm(target, call, value);
+            written = writtenForm(target, call);
     } catch (NoValueSignal) {
         remarkOnKnownFunction(target, value.get());
         throw;

@@ -533,19 +533,14 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
     return result;
 }
 
-// The expression as it was written, where the rules have lists for its letters. Null elsewhere.
-ExprRef writtenForm(ExprObject const* written, ExprRef const& value, ExprObject const* given)
+// The letters for which the rules have lists.
+std::vector<ExprRef> lettersWithLists(ExprObject const* rules)
 {
-    std::vector<ExprRef> letters, values;
-    for (ExprRef const& rule : ItemsOf(given))
-        if (isReplacement(rule.get()) && rule->part(2)->isList()) {
+    std::vector<ExprRef> letters;
+    for (ExprRef const& rule : ItemsOf(rules))
+        if (isReplacement(rule.get()) && HoldsList(rule->part(2)))
             letters.emplace_back(rule->part(1));
-            values.emplace_back(rule->part(2));
-        }
-    if (letters.empty())
-        return nullptr;
-    const auto form = MakeWrittenForm(WithValuesOfLetters(written), letters, value);
-    return form && form->isForListsIn(values) ? form->formula : nullptr;
+    return letters;
 }
 
 // What these rules and equations replace: x and y of x -> 3 and y[t] == 2 t, also where they have a name.
@@ -590,8 +585,8 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
         rules = valueOf(call->part(2));
         openReplaced(rules.get());
         expression = valueOf(call->part(1));
-        if (ExprRef written = writtenForm(call->part(1), expression, rules.get()))
-            expression = std::move(written);
+        if (const std::vector<ExprRef> letters = lettersWithLists(rules.get()); !letters.empty())
+            expression = AsWritten(call->part(1), letters);
         result = replaced(expression.get(), rules.get());
     }
     // v[t] == 2 t /. t -> 1

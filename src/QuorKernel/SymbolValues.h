@@ -7,6 +7,7 @@
 
 #include <climits>
 #include <functional>
+#include <memory>
 #include <span>
 
 class SymbolWatcher

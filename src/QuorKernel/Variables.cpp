@@ -35,11 +35,10 @@ ExprRef valueNow(ExprObject const* symbol, ExprObject const* form, SymbolValues:
 // Whether its letters have lists now.
 bool hasLists(WrittenForm const& form)
 {
-    std::vector<ExprRef> values;
-    for (ExprRef const& letter : form.unset)
-        if (ExprRef value = ValueOfName(letter.get()))
-            values.push_back(std::move(value));
-    return form.isForListsIn(values);
+    return std::ranges::any_of(form.letters, [](ExprRef const& letter) {
+        const ExprRef value = ValueOfName(letter.get());
+        return value && HoldsList(value);
+    });
 }
 
 // From call to call of a function that calls itself, formulas of short numbers would grow: the 200th number
