@@ -606,15 +606,24 @@ static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
     return formula;
 }
 
+std::vector<ExprRef> LettersOfReplacement(ExprObject const* replacement)
+{
+    std::vector<ExprRef> letters = LettersReplacedBy(replacement->part(2));
+    std::ranges::move(LettersWithin(replacement->part(2)), std::back_inserter(letters));
+    return letters;
+}
+
 static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef const> numbers)
 {
-    std::vector<ExprRef> letters = LettersReplacedBy(replacement->part(2)), own;
+    std::vector<ExprRef> letters = LettersOfReplacement(replacement.get()), own;
     std::erase_if(letters, [numbers](ExprRef const& letter) { return !IsAmong(letter, numbers); });
     for (ExprRef const& letter : letters)
         own.push_back(MakeSymbolExpr(NameAsTyped(letter.get()) + '$'));
     const auto withOwn = [&](ExprRef const& part) { return ReplaceLetters(part, letters, own); };
     const auto ruleForOwn = [&](ExprObject const* rule) {
-        return rule->isCall() && rule->length() == 2 ? ExprReplacePart(rule, 1, withOwn(ExprRef(rule->part(1)))) : ExprRef(rule);
+        const bool isReplacement = rule->isRule() || rule->isCallOf(Symbol::Equal, 2);
+        return isReplacement ? ExprReplacePart(rule, 1, withOwn(ExprRef(rule->part(1))))
+                             : withOwn(ExprRef(rule));
     };
     ExprObject const* const rules = replacement->part(2);
     return letters.empty()
@@ -783,7 +792,7 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
     const SymbolValues::Value function = Kernel::running().values.get(call->head());
     const bool callsItself = function.isFunction() && function.expression->contains(call->head());
     const std::vector<ExprRef> letters =
-        callsItself        ? std::vector<ExprRef>()
+        callsItself ? std::vector<ExprRef>()
         : function.isFunction()
             ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
             : std::vector<ExprRef>();

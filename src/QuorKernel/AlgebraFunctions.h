@@ -26,6 +26,8 @@ std::vector<ExprRef> LettersWithin(ExprObject const* formula);
 std::vector<ExprRef> LettersOfFits(ExprObject const* formula);
 // {k, 1, n} in Sum[k n, {k, 1, n}], and k -> n in Limit[k n, k -> n].
 bool IsRange(ExprObject const* call, int part);
+// The x of x^2 /. x -> 3 and of x^2 /. solve(x^2 = 4, x), whatever value it has.
+std::vector<ExprRef> LettersOfReplacement(ExprObject const* replacement);
 // All that mean something else outside of a call: its letters, and what a table counts by.
 std::vector<ExprRef> OwnLettersOf(ExprObject const* call);
 // The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands in one of these, too, in n,

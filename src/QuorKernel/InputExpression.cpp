@@ -159,7 +159,8 @@ ExprRef replacing(ExprObject const* name, ExprObject const* value, bool isFollow
 ExprRef withQuestions(ExprRef call)
 {
     const auto asksIn = [&call](int part) {
-        return part <= call->length() ? ExprReplacePart(call, part, AssigningNothing(call->part(part))) : call;
+        return part <= call->length() ? ExprReplacePart(call, part, AssigningNothing(call->part(part)))
+                                      : call;
     };
     if (ConnectsConditions(call.get()) || call->isCallOf("Not"))
         return ExprMapParts(call.get(), AssigningNothing);

@@ -850,7 +850,7 @@ std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules)
 {
     std::vector<ExprRef> letters;
     for (ExprRef const& rule : rules->isList() ? ArgumentsOf(rules) : std::vector{ExprRef(rules)})
-        if ((rule->isCallOf(Symbol::Rule, 2) || rule->isCallOf(Symbol::Equal, 2)) && IsName(rule->part(1)))
+        if ((rule->isRule() || rule->isCallOf(Symbol::Equal, 2)) && IsName(rule->part(1)))
             letters.push_back(VariableNamed(rule->part(1)));
     return letters;
 }

@@ -87,8 +87,8 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
     const ExprRef formula = withNumbersToCome(function, arguments);
-    if (const ExprRef inner = hasLetters && formula == function ? LetterGivenAgain(function.get(), arguments)
-                                                                : nullptr)
+    if (const ExprRef inner =
+            hasLetters && formula == function ? LetterGivenAgain(function.get(), arguments) : nullptr)
         Kernel::running().report(
             "General", "letter",
             Told("The formula of {1} works with {2}, too. What is given stands in it as it is written.",
@@ -262,7 +262,7 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
         return WithValuesOfLetters(formula.get());
     OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
     if (part->isCallOf("ReplaceAll", 2))
-        for (ExprRef const& letter : LettersReplacedBy(part->part(2)))
+        for (ExprRef const& letter : LettersOfReplacement(part))
             open.add(letter);
     return ExprMapParts(part, WithValuesOfLetters);
 }

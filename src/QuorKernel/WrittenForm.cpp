@@ -1,7 +1,6 @@
 #include "QuorKernel/WrittenForm.h"
 
 #include "Expressions/BuiltinSymbols.h"
-#include "QuorKernel/Functions.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/AlgebraFunctions.h"
@@ -55,8 +54,8 @@ static ExprRef withFormulasOf(std::span<ExprRef const> letters, std::span<ExprRe
         } catch (NoValueSignal) {
         }
     }
-    return ExprMapParts(
-        part, [=](ExprObject const* inner) { return withFormulasOf(letters, toCome, inner); });
+    return ExprMapParts(part,
+                        [=](ExprObject const* inner) { return withFormulasOf(letters, toCome, inner); });
 }
 
 ExprRef AsWritten(ExprObject const* part, std::span<ExprRef const> letters, std::span<ExprRef const> toCome)

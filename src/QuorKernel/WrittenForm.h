@@ -1,6 +1,6 @@
-// What a name was said to be, before it was worked out for letters. The algebra takes those for numbers: A B -
-// B A is 0, M x a matrix, and p - {1, 2} a list of two differences. Where they get lists, the form counts that
-// was written.
+// What a name was said to be, before it was worked out for letters. The algebra takes those for numbers: A B
+// - B A is 0, M x a matrix, and p - {1, 2} a list of two differences. Where they get lists, the form counts
+// that was written.
 #pragma once
 
 #include "Expressions/ExprObject.h"
