@@ -762,8 +762,9 @@ static std::string productOfValues(std::u16string_view name)
     return product;
 }
 
-// In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π, nor has 4ac with a = 1
-// and c = 3. Others may be units: mm, and ξ is one of the letters itself, as xi.
+// In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π, nor has the ab of
+// a^2 + 2ab + b^2 with a and b, or 4ac with a = 1 and c = 3. Others may be units: mm, and ξ is one of the
+// letters itself, as xi.
 static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
 {
     const std::u16string typed = LinkTextToUnicode(name->text());
@@ -784,7 +785,10 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
         const bool isLetter = typed.size() == 2 && IsAmong(part, letters);
         return isLetter || NameOfSign(part->text()) == "Pi";
     };
-    const std::string product = std::ranges::any_of(parts, isMeant)
+    const ExprRef input = Kernel::running().inputAnswered();
+    const auto standsAlone = [&input](ExprRef const& part) { return input && isOperandIn(part, input); };
+    const bool isOfOthers = parts[0] != parts[1] && std::ranges::all_of(parts, standsAlone);
+    const std::string product = isOfOthers || std::ranges::any_of(parts, isMeant)
                                     ? std::string(parts[0]->text()) + ' ' + parts[1]->text()
                                     : productOfValues(typed);
     if (product.empty())
