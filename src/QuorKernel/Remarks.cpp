@@ -341,6 +341,17 @@ std::optional<Remark> remarkOnRounding(ExprObject const* call)
     return Remark{"digits", Told("Round makes whole numbers. N shows as many digits as you want: N[Pi, 3].")};
 }
 
+// Such as if(x > 0, 1, -1), but none that takes a step or shows a text where its condition holds, and not
+// where each entry of a list has its own case.
+bool isFormulaInPieces(ExprObject const* call)
+{
+    const auto isPiece = [call](int i) {
+        return IsFormula(call->part(i)) || isFormulaInPieces(call->part(i));
+    };
+    return call->isCallOf("If", 3) && !call->part(1)->contains(BuiltinSymbol(Symbol::List)) && isPiece(2) &&
+           isPiece(3);
+}
+
 std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
     if (call->hasHead("Import") || call->hasHead("ReadList"))
@@ -378,7 +389,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     // Quotients of numbers stand so in products with letters.
     if (call->isCallOf(Symbol::Power, 2) && call->part(1)->isNumber() && call->part(1)->realValue() != 0)
         return std::nullopt;
-    const bool isFormula = isOneOf(formulas, call->head());
+    const bool isFormula = isOneOf(formulas, call->head()) || isFormulaInPieces(call);
     if (!isFormula && !(call->head()->isSymbol() && IsFunctionName(call->head()->text())))
         return std::nullopt;
     ExprObject const* const unset = FindUnsetSymbol(call);
