@@ -334,7 +334,8 @@
 ; That of sqrt(1 - cos(x)), a part of a cycloid, is -2 sin(x)/sqrt(1 - cos(x)) from 0 to 2 pi, where it jumps.
 (defun antiderivative-between-turns (f x)
   (let ((root (find-if 'is-radical (factors-in f))) (angle (car (turned-by f x))))
-    (when (and root angle) (times -2 f ($diff (cadr root) x) (raised root -2) (raised ($diff angle x) -2)))))
+    (when (and root angle)
+      (let ((whole (times -2 f ($diff (cadr root) x) (raised root -2) (raised ($diff angle x) -2)))) (and (is-antiderivative whole f x) whole)))))
 ; Where ln(x) begins at a, it needs no value at 0.
 (defun piece-at (f x at)
   (if (not (is-call f 'piecewise)) f
@@ -487,9 +488,9 @@
               (for-letters-of-parts whole factor x (lambda () (and (eql (number-at factor) 0d0) (is-other-number whole 0d0 t)))))))
       (times factor (integral-of-numbers rest x from to)))) ; |a| |cos(t)|
 (defun integral-for-letters (f x from to &aux (only-positive (eq *is-generic* t)))
-  (multiple-value-bind (value is-for-all) (let ((*is-generic* t)) (integral-that-agrees f x from to only-positive))
+  (multiple-value-bind (value is-for-all has-formula) (let ((*is-generic* t)) (integral-that-agrees f x from to only-positive))
     (unless (or is-for-all *is-generic*)
-      (setq value (or (and (null value) (integral-where-finite f x from to)) (integral-for-all f x from to)
+      (setq value (or (and (null value) (integral-where-finite f x from to has-formula)) (integral-for-all f x from to)
                       (and value (ask-for-signs (make-list-of (list f from to)) x (lambda () (judged value f x from to t)))))))
     (setq value (without-needless-i (simplest (with-signs-before (or value (refuse "unsure"))))))
     ; That of sin(a x)/x is pi/2 from 0 on, where a >= 0, but for a = 0.
@@ -562,8 +563,9 @@
           only-positive)))))
 
 ; That of e^(a x) up to infinity has a value for a < 0 alone, and that of 1/(x^2 - a^2) none for any a. Questions are answered for letters
-; where it has one. Numbers never see enough of (x + a)^-1.02 up to infinity, which has one for a > 0.
-(defun integral-where-finite (f x from to &aux (letters (other-letters x f from to)) (is-endless nil) (is-slow nil))
+; where it has one. Numbers never see enough of (x + a)^-1.02 up to infinity, which has one for a > 0. Nobody is asked for the sign of x for
+; that of e^(sin(t)) from 0 to x, which has no formula here nor there.
+(defun integral-where-finite (f x from to has-formula &aux (letters (other-letters x f from to)) (is-endless nil) (is-slow nil))
   (let ((place (catch 'found
                  (look-at-integral f x from to letters nil nil
                    (lambda (number is-sure size)
@@ -571,7 +573,9 @@
                            ((eq size 'slow) (setq is-slow t))
                            (is-sure (throw 'found (mapcar (lambda (v) (get v 'point)) letters))))))
                  nil)))
-    (cond (place (let ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0)))))) (integral-for-all f x from to)))
+    (cond (place (let ((*is-generic* (lambda (e) (at-values letters place (lambda () (< (or (real-at e) 1) 0))))))
+                   (multiple-value-bind (value has-formula-there) (integral-for-all f x from to)
+                     (or value (unless (or has-formula has-formula-there) (refuse "unsure"))))))
           ((and is-endless (not is-slow)) (refuse "diverges")))))
 
 ; sqrt(1 - sin(x)^2) is |cos(x)|, and sqrt(a^2 + 2 a x + x^2) the root of (a + x)^2, so that people are asked for the sign of a + x.
@@ -590,17 +594,18 @@
           (t (with-parts 'with-roots-of-squares e)))))
 
 ; One that is real in all its parts comes before any other, and one that holds for all letters, as the second value tells, before one for positive ones.
-(defun integral-that-agrees (f x from to &optional only-positive &aux (found nil) (best 0))
+; The third tells whether there is any formula, be it a wrong one.
+(defun integral-that-agrees (f x from to &optional only-positive &aux (found nil) (best 0) (has-formula nil))
   (in-time
     (dolist (candidate (integral-candidates f x from to))
       (let* ((notes *notes*) (value (unwind-protect (attempt (funcall candidate)) (clearsign)))
-             (verdict (and value (not (has-noun value '%integrate '%limit '%at)) (judged value f x from to only-positive)))
+             (verdict (and value (not (has-noun value '%integrate '%limit '%at)) (setq has-formula t) (judged value f x from to only-positive)))
              (worth (cond ((null verdict) 0) ((eq verdict 'positive) 1) ((and (involves value '$%i) (not (involves f '$%i))) 2) (t 3))))
         (if (> worth best) (setq found value best worth) (setq *notes* notes))
         (when (= best 3) (return)))))
-  (values found (> best 1)))
+  (values found (> best 1) has-formula))
 (defun integral-for-all (f x from to)
-  (multiple-value-bind (value is-for-all) (integral-that-agrees f x from to) (and is-for-all value)))
+  (multiple-value-bind (value is-for-all has-formula) (integral-that-agrees f x from to) (values (and is-for-all value) has-formula)))
 
 (define |NIntegrate| (f range)
   (unless (and (is-list range) (= (length range) 4)) (refuse "arguments" '|NIntegrate|))

@@ -183,16 +183,10 @@
 (defun has-lost-divisor (value)
   (at-points (variables-in value) 1 (lambda () (when (divides-by-nothing value) (return-from has-lost-divisor t))) t)
   nil)
-(defun is-approached (value f x at side only-positive)
-  (flet ((nearer (number-of distances) (comes-nearer number-of distances value f x at side only-positive)))
-    (or (nearer 'number-at '(1d-2 1d-3 1d-4 1d-5))
-        (nearer 'sure-number-at '(1d-2 1d-3 1d-4 1d-5))
-        ; ln(x)^5/sqrt(x) rises for long before it falls.
-        (and (member at '($inf $minf)) (in-part-of-time (nearer 'long-number-at '(1d-5 1d-6 1d-10 1d-20 1d-40 1d-80)))))))
 ; The nearer, the closer: as near as there are numbers, of which e^t has none beyond t = 709.
-(defun comes-nearer (number-of distances value f x at side only-positive &aux (letters (other-letters x f at)))
+(defun is-approached (value f x at side only-positive &aux (letters (other-letters x f at)))
   (if-always tell
-    (flet ((look () (tell (fits-beside number-of distances value f x at side))))
+    (flet ((look () (tell (fits-there value f x at side))))
       ; x^(5 - a) grows where a is 6, (a + b)^x fades for few with a > b > 0, and (a b)^x for few with a > 2 and b > 0.
       (at-points letters (if only-positive 4 (enough-points))
         (lambda ()
@@ -200,6 +194,13 @@
           (unless only-positive (some-turns-away letters #'look 10))
           (when (and *assumptions* (not only-positive)) (dolist (some (cons letters (mapcar 'list letters))) (some-turns-away some #'look 0.1d0))))
         only-positive))))
+; More digits, and places farther out, may know better, but not where they have no numbers: e^(-k t) - t rises where k is -2.
+(defun fits-there (value f x at side)
+  (flet ((nearer (number-of distances) (fits-beside number-of distances value f x at side)))
+    (or (nearer 'number-at '(1d-2 1d-3 1d-4 1d-5))
+        (eq (nearer 'sure-number-at '(1d-2 1d-3 1d-4 1d-5)) t)
+        ; ln(x)^5/sqrt(x) rises for long before it falls.
+        (and (member at '($inf $minf)) (eq (in-part-of-time (nearer 'long-number-at '(1d-5 1d-6 1d-10 1d-20 1d-40 1d-80))) t)))))
 ; Where the letters have their values now; unknown where there are no numbers.
 (defun fits-beside (number-of distances value f x at side &aux (sign (if (eq side '$minus) -1 1)) (turns (goes-round f x (place-beside at sign 1d-4))))
   (flet ((values-at (distances)

@@ -341,6 +341,17 @@ std::optional<Remark> remarkOnRounding(ExprObject const* call)
     return Remark{"digits", Told("Round makes whole numbers. N shows as many digits as you want: N[Pi, 3].")};
 }
 
+// Such as if(x > 0, 1, -1), but none that takes a step or shows a text where its condition holds, and not
+// where each entry of a list has its own case.
+bool isFormulaInPieces(ExprObject const* call)
+{
+    const auto isPiece = [call](int i) {
+        return IsFormula(call->part(i)) || isFormulaInPieces(call->part(i));
+    };
+    return call->isCallOf("If", 3) && !call->part(1)->contains(BuiltinSymbol(Symbol::List)) && isPiece(2) &&
+           isPiece(3);
+}
+
 std::optional<Remark> remarkOnCall(ExprObject const* call)
 {
     if (call->hasHead("Import") || call->hasHead("ReadList"))
@@ -378,7 +389,7 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     // Quotients of numbers stand so in products with letters.
     if (call->isCallOf(Symbol::Power, 2) && call->part(1)->isNumber() && call->part(1)->realValue() != 0)
         return std::nullopt;
-    const bool isFormula = isOneOf(formulas, call->head());
+    const bool isFormula = isOneOf(formulas, call->head()) || isFormulaInPieces(call);
     if (!isFormula && !(call->head()->isSymbol() && IsFunctionName(call->head()->text())))
         return std::nullopt;
     ExprObject const* const unset = FindUnsetSymbol(call);
@@ -762,8 +773,9 @@ static std::string productOfValues(std::u16string_view name)
     return product;
 }
 
-// In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π, nor has 4ac with a = 1
-// and c = 3. Others may be units: mm, and ξ is one of the letters itself, as xi.
+// In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π, nor has the ab of
+// a^2 + 2ab + b^2 with a and b, or 4ac with a = 1 and c = 3. Others may be units: mm, and ξ is one of the
+// letters itself, as xi.
 static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
 {
     const std::u16string typed = LinkTextToUnicode(name->text());
@@ -784,7 +796,10 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
         const bool isLetter = typed.size() == 2 && IsAmong(part, letters);
         return isLetter || NameOfSign(part->text()) == "Pi";
     };
-    const std::string product = std::ranges::any_of(parts, isMeant)
+    const ExprRef input = Kernel::running().inputAnswered();
+    const auto standsAlone = [&input](ExprRef const& part) { return input && isOperandIn(part, input); };
+    const bool isOfOthers = parts[0] != parts[1] && std::ranges::all_of(parts, standsAlone);
+    const std::string product = isOfOthers || std::ranges::any_of(parts, isMeant)
                                     ? std::string(parts[0]->text()) + ' ' + parts[1]->text()
                                     : productOfValues(typed);
     if (product.empty())

@@ -314,7 +314,7 @@ TEST(ExportForms, GivePeopleWords)
          "k_1[A]^2[B]^2+(x^((a)))^2"},
         {R"~(Cell[BoxData[RowBox[{SuperscriptBox[SqrtBox["x"], "2"], "+", SqrtBox[SuperscriptBox["x", "2"]], "+",
             FractionBox["1", RowBox[{"f", "(", "x", ")"}]]}]], "Output"])~",
-         "(√x)^2+√x^2+1/f(x)"},
+         "(√x)^2+√(x^2)+1/f(x)"},
         {R"~(Cell[BoxData[RowBox[{FractionBox["1", RowBox[{"k", "[", "A", "]"}]], "+", SqrtBox[RowBox[{"a", "(", "b", ")"}]], "+",
             FractionBox[RowBox[{"k", "[", "A", "]"}], RowBox[{SuperscriptBox["sin", "2"], "(", "x", ")"}]], "+",
             FractionBox["1", RowBox[{SubscriptBox["k", "1"], "(", "a", ")"}]]}]], "DisplayFormula"])~",

@@ -233,32 +233,14 @@ bool isAntiderivative(ExprObject const* answer, ExprObject const* function, std:
     return count > 0;
 }
 
-bool holdsAt(ExprObject const* condition, Point const& point)
-{
-    const std::vector<ExprRef> parts = ArgumentsOf(condition);
-    const auto holds = [&point](ExprRef const& part) { return holdsAt(part.get(), point); };
-    if (condition->hasHead("And") || condition->isList())
-        return std::ranges::all_of(parts, holds);
-    if (condition->hasHead("Or"))
-        return std::ranges::any_of(parts, holds);
-    for (std::size_t i = 0; i + 1 < parts.size(); ++i) {
-        const Complex a = test::valueAt(parts[i].get(), point), b = test::valueAt(parts[i + 1].get(), point);
-        const bool isReal = std::abs(a.imag()) + std::abs(b.imag()) < 1e-9;
-        const double difference = isReal ? a.real() - b.real() : std::nan("");
-        const bool isLess = condition->hasHead("Less") || condition->hasHead("LessEqual");
-        if (!(isLess ? difference < 0 : difference > 0))
-            return false;
-    }
-    return true;
-}
-
 // Both hold at the same places of the line.
 bool isSameRange(ExprObject const* found, ExprObject const* wanted)
 {
     std::mt19937 random(6);
     std::uniform_real_distribution<double> place(-6, 6);
     for (int i = 0; i < 100; ++i)
-        if (const Point point{{"x", place(random)}}; holdsAt(found, point) != holdsAt(wanted, point))
+        if (const Point point{{"x", place(random)}};
+            test::holdsAt(found, point) != test::holdsAt(wanted, point))
             return false;
     return true;
 }

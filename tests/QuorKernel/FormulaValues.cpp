@@ -119,6 +119,25 @@ bool isCallOfKnown(ExprObject const* call, KnownFunction const* known)
 
 }
 
+bool holdsAt(ExprObject const* condition, Point const& point)
+{
+    const std::vector<ExprRef> parts = ArgumentsOf(condition);
+    const auto holds = [&point](ExprRef const& part) { return holdsAt(part.get(), point); };
+    if (condition->hasHead("And") || condition->isList())
+        return std::ranges::all_of(parts, holds);
+    if (condition->hasHead("Or"))
+        return std::ranges::any_of(parts, holds);
+    for (std::size_t i = 0; i + 1 < parts.size(); ++i) {
+        const Complex a = valueAt(parts[i].get(), point), b = valueAt(parts[i + 1].get(), point);
+        const bool isReal = std::abs(a.imag()) + std::abs(b.imag()) < 1e-9;
+        const double difference = isReal ? a.real() - b.real() : std::nan("");
+        const bool isLess = condition->hasHead("Less") || condition->hasHead("LessEqual");
+        if (!(isLess ? difference < 0 : difference > 0))
+            return false;
+    }
+    return true;
+}
+
 Complex valueAt(ExprObject const* formula, Point const& point, KnownFunction const* known)
 {
     if (formula->isNumber())
@@ -131,6 +150,8 @@ Complex valueAt(ExprObject const* formula, Point const& point, KnownFunction con
         return valueOfSymbol(formula->debugPrint(), point);
     if (isCallOfKnown(formula, known))
         return valueOfKnown(formula, point, *known);
+    if (formula->isCallOf("If", 3))
+        return valueAt(formula->part(holdsAt(formula->part(1), point) ? 2 : 3), point, known);
     // A constant of integration may have any value, and a whole one suits periods, too.
     if (formula->hasHead("C"))
         return formula->partInteger(1) + 1;

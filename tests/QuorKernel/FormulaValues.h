@@ -20,6 +20,7 @@ struct KnownFunction
     ExprRef value;
 };
 
+bool holdsAt(ExprObject const* condition, Point const& point);
 // NaN for what has no value.
 Complex valueAt(ExprObject const* formula, Point const& point, KnownFunction const* known = nullptr);
 Complex derivativeAt(ExprObject const* formula, std::string const& variable, int order, Point const& point);

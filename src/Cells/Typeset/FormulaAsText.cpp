@@ -215,7 +215,7 @@ private:
     {
         return asGroup(textOf(box), marks, isBase);
     }
-    // What gets a script: x^2^3 is x^(2^3), and √x^2 the root of x^2.
+    // What gets a script: x^2^3 is x^(2^3), and √x^2 can mean two things.
     std::u16string asBase(std::u16string base) const
     {
         const bool isReadAsShown =
@@ -312,7 +312,7 @@ void ReadableWriter::writeRoot(Box const& box)
     else if (isCode)
         putStructure(u"Sqrt[" + textOf(box.child(0)) + u"]");
     else
-        putStructure(u"√" + groupOf(box.child(0)));
+        putStructure(u"√" + groupOf(box.child(0), u"_√")); // √x^2 can mean two things
 }
 
 void ReadableWriter::writeGrid(GridBox const& grid)
