@@ -807,16 +807,17 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
     return Remark{"name", Told("Here {1} is a name. The product is written {2}.", {name->text(), product})};
 }
 
-// After g = x^2 nothing is called by g(2) and g[2].
+// After g = x^2 nothing is called by g(2) and g[2], whatever x is by then.
 static std::optional<Remark> remarkOnCalledFormula(ExprObject const* name)
 {
     const ExprRef value = Kernel::running().values.get(name).expression;
     const bool isFormula = value && !value->isAtom() && !value->isList() && IsFormula(value.get());
-    ExprObject const* const variable = isFormula ? FindUnsetSymbol(value.get()) : nullptr;
-    if (!variable)
+    const std::vector<ExprRef> letters = isFormula ? LettersIn(value.get()) : std::vector<ExprRef>();
+    if (letters.empty())
         return std::nullopt;
+    ExprObject const* const unset = FindUnsetSymbol(value.get());
     return Remark{"product", Told("Here {1} is no function. A function is written {1}({2}) = …",
-                                  {name->text(), NameAsTyped(variable)})};
+                                  {name->text(), NameAsTyped(unset ? unset : letters.front().get())})};
 }
 
 // E[X] and P(X = 2): nothing calls a number, or is multiplied by a condition.
