@@ -33,6 +33,18 @@ TEST(BoxDataTest, WritesWhatItRead)
     }
 }
 
+// 2 e3 is a product, and 2e3 may be a number.
+TEST(BoxDataTest, TellsTheKernelWhereANumberEnds)
+{
+    CellStyle* const style = DefaultSheetStyle("Input");
+    const auto input = [style](std::u16string const& typed) {
+        return test::inputText(*MakeBoxDataBox(TokenizeAndCreate(typed, style), nullptr, style));
+    };
+    EXPECT_EQ(input(u"2 e3"), R"(BoxData[RowBox[{"2", " ", "e3"}]])");
+    EXPECT_EQ(input(u"x^2 e3"), R"(BoxData[RowBox[{RowBox[{"x", "^", "2"}], " ", "e3"}]])");
+    EXPECT_EQ(input(u"x^2 y"), R"(BoxData[RowBox[{RowBox[{"x", "^", "2"}], "y"}]])");
+}
+
 // As it is typed, what the kernel gets, and how it is stored.
 TEST(BoxDataTest, DividesStatements)
 {
