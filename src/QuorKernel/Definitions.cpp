@@ -476,13 +476,13 @@ bool hasNumberAsParameter(ExprObject const* target)
 std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObject const* call)
 {
     ExprObject const* const written = call->part(2);
-    const std::vector<ExprRef> letters = UnsetLetters(written);
     const bool hasSteps = written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // taken once
-    if (letters.empty() || hasSteps || !IsName(target) ||
+    if (hasSteps || !IsName(target) ||
         !Kernel::running().isStatement(call)) // a loop would add one form to the other
         return nullptr;
-    const ExprRef formula = AsWritten(written, letters);
-    return std::make_shared<WrittenForm const>(WrittenForm{formula, UnsetLetters(formula.get())});
+    const ExprRef formula = WithFormulasOfLetters(WithValuesOfLetters(written).get());
+    const std::vector<ExprRef> letters = UnsetLetters(formula.get());
+    return letters.empty() ? nullptr : std::make_shared<WrittenForm const>(WrittenForm{formula, letters});
 }
 
 // What a function is said to be. Each call works it out. Null where only its value can be kept.
@@ -495,8 +495,9 @@ ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, Expr
     const bool wereOpen = target != call->part(1); // as those of f(x)
     if (!wereOpen && std::ranges::any_of(parameters, hasValue))
         return nullptr;
-    const ExprRef formula =
-        AsWritten(WithOwnLetters(ExprRef(call->part(2)), parameters).get(), parameters, parameters);
+    const OpenSymbols open(Kernel::running().values.open, parameters);
+    const ExprRef formula = WithFormulasOfLetters(
+        WithValuesOfLetters(WithOwnLetters(ExprRef(call->part(2)), parameters).get()).get(), parameters);
     const bool wouldCallItself = // as v(x) = v[x] /. %
         formula->contains(target->head()) && !value->contains(target->head());
     return wouldCallItself ? nullptr : formula;

@@ -561,9 +561,24 @@ void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool is
     }
 }
 
+// After fitted = {a = 2}, a x /. fitted = 6 is the equation 2 x = 6: a name of rules is no letter to replace.
+ExprRef equationOfReplaced(ExprObject const* call)
+{
+    ExprObject const* const rule = call->part(2);
+    const ExprRef rules = rule->isCallOf(Symbol::Equal, 2) ? ValueOfName(rule->part(1)) : nullptr;
+    const bool areRules = rules && (!rules->isList() || rules->length() > 0) &&
+                          std::ranges::all_of(ItemsOf(rules.get()), &isReplacement, &ExprRef::get);
+    return areRules
+               ? MakeFunctionExpr(Symbol::Equal, MakeFunctionExpr(call->head(), call->part(1), rule->part(1)),
+                                  rule->part(2))
+               : nullptr;
+}
+
 // x^2 /. x -> 3: what is replaced stands for itself, whatever value it has.
 ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
 {
+    if (const ExprRef equation = call->length() == 2 ? equationOfReplaced(call) : nullptr)
+        return EvaluateInFrontEnd(equation.get(), data);
     if (call->length() != 2)
         return nullptr;
     const auto valueOf = [&data](ExprObject const* part) {
@@ -586,7 +601,7 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
         openReplaced(rules.get());
         expression = valueOf(call->part(1));
         if (const std::vector<ExprRef> letters = lettersWithLists(rules.get()); !letters.empty())
-            expression = AsWritten(call->part(1), letters);
+            expression = WithFormulasOfLetters(WithValuesOfLetters(call->part(1)).get());
         result = replaced(expression.get(), rules.get());
     }
     // v[t] == 2 t /. t -> 1

@@ -37,31 +37,54 @@ std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
     return letters;
 }
 
-static ExprRef withFormulasOf(std::span<ExprRef const> letters, std::span<ExprRef const> toCome,
-                              ExprObject const* part)
+// Those that a call works on, as x in diff(a x, x). A sum that counts from 1 to n works on none.
+static std::vector<ExprRef> lettersWorkedOn(ExprObject const* call)
+{
+    std::vector<ExprRef> letters = LettersOfCall(call);
+    for (int i = 2; i <= call->length(); ++i)
+        if (IsRange(call, i))
+            std::erase(letters, VariableNamed(call->part(i, 1)));
+    return letters;
+}
+
+// Lists of numbers in products and powers, which get letters: D[{3, 4} z^2, z] is {3, 4} 2 z, where each
+// number of a list z meets its own.
+static ExprRef withLettersForLists(ExprObject const* formula, std::vector<ExprRef>& letters,
+                                   std::vector<ExprRef>& lists)
+{
+    if (formula->isList() && !HoldsMatrix(formula) && LettersIn(formula).empty()) {
+        letters.push_back(MakeSymbolExpr("list$" + std::to_string(letters.size())));
+        lists.emplace_back(formula);
+        return letters.back();
+    }
+    return IsCalculation(formula) ? ExprMapParts(formula,
+                                                 [&](ExprObject const* part) {
+                                                     return withLettersForLists(part, letters, lists);
+                                                 })
+                                  : ExprRef(formula);
+}
+
+ExprRef WithFormulasOfLetters(ExprObject const* part, std::span<ExprRef const> toCome)
 {
     if (!part->isCall())
         return part;
-    const std::vector<ExprRef> about = LettersOfCall(part);
-    const auto isAbout = [&about](ExprRef const& letter) { return IsAmong(letter, about); };
+    const std::vector<ExprRef> own = lettersWorkedOn(part);
     const auto waitsFor = [&](ExprRef const& letter) {
-        return !isAbout(letter) && ContainsLetter(part, letter.get());
+        return !IsAmong(letter, own) && ContainsLetter(part, letter.get());
     };
-    if (std::ranges::any_of(letters, isAbout) && std::ranges::none_of(toCome, waitsFor)) {
+    if (!own.empty() && std::ranges::none_of(toCome, waitsFor)) {
         const HeldReports silent(Kernel::running());
+        std::vector<ExprRef> letters, lists;
+        const ExprRef formula =
+            part->hasHead("D") ? ExprReplacePart(part, 1, withLettersForLists(part->part(1), letters, lists))
+                               : ExprRef(part);
         try {
-            return WithExactValues(Evaluate(part).get());
+            return ReplaceLetters(WithExactValues(Evaluate(formula.get()).get()), letters, lists);
         } catch (NoValueSignal) {
         }
     }
     return ExprMapParts(part,
-                        [=](ExprObject const* inner) { return withFormulasOf(letters, toCome, inner); });
-}
-
-ExprRef AsWritten(ExprObject const* part, std::span<ExprRef const> letters, std::span<ExprRef const> toCome)
-{
-    const OpenSymbols open(Kernel::running().values.open, letters);
-    return withFormulasOf(letters, toCome, WithValuesOfLetters(part).get());
+                        [toCome](ExprObject const* inner) { return WithFormulasOfLetters(inner, toCome); });
 }
 
 bool HoldsMatrix(ExprRef const& part)

@@ -19,11 +19,9 @@ std::vector<ExprRef> LettersIn(ExprObject const* formula);
 // Those that have no value.
 std::vector<ExprRef> UnsetLetters(ExprObject const* formula);
 
-// What is written there, with the values that hold now. Nothing is worked out but what is about one of these
-// letters, as 1 + diff(x^3, x) is about x: a formula, in which its value stands later. That waits only for
-// letters that are still to come.
-ExprRef AsWritten(ExprObject const* part, std::span<ExprRef const> letters,
-                  std::span<ExprRef const> toCome = {});
+// What works on a letter, as diff(x^3, x) in 1 + diff(x^3, x), is worked out: that gives a formula, in which
+// its value stands later. It waits for other letters that are to come.
+ExprRef WithFormulasOfLetters(ExprObject const* part, std::span<ExprRef const> toCome = {});
 
 // Whether it is a list, or holds one.
 bool HoldsList(ExprRef const& part);
