@@ -615,7 +615,7 @@ std::vector<ExprRef> LettersOfReplacement(ExprObject const* replacement)
 
 static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef const> numbers)
 {
-    std::vector<ExprRef> letters = LettersOfReplacement(replacement.get()), own;
+    std::vector<ExprRef> letters = LettersReplacedBy(replacement->part(2)), own;
     std::erase_if(letters, [numbers](ExprRef const& letter) { return !IsAmong(letter, numbers); });
     for (ExprRef const& letter : letters)
         own.push_back(MakeSymbolExpr(NameAsTyped(letter.get()) + '$'));

@@ -288,6 +288,15 @@ ExprRef toldOf(ExprObject const* target, ExprRef const& value)
                                                                            : nullptr;
 }
 
+// With each derivative worked out for any numbers, so that each number of a list that is given has its own.
+// In T(f) = diff(f, x), f may be a formula of x instead.
+ExprRef withDerivatives(ExprObject const* formula)
+{
+    if (!formula->isCall())
+        return formula;
+    return formula->hasHead("D") ? WithFormulasOfLetters(formula) : ExprMapParts(formula, withDerivatives);
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             std::shared_ptr<WrittenForm const> const& written = nullptr)
@@ -316,11 +325,14 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         for (int i = 1; i <= target->length(); ++i)
             if (isGivenAsLetter(target->part(i, 1), value))
                 letters.push_back(i);
-        Kernel::running().values.set(target->head(),
-                                     {.expression = functionOf(target, ExprRef(value)),
-                                      .parameters = target->length(),
-                                      .letters = std::move(letters),
-                                      .definition = MakeListExpr(Kernel::running().inputRead, target)});
+        const ExprRef forNumbers = withDerivatives(value);
+        Kernel::running().values.set(
+            target->head(),
+            {.expression = functionOf(target, ExprRef(value)),
+             .parameters = target->length(),
+             .letters = std::move(letters),
+             .forNumbers = forNumbers == ExprRef(value) ? nullptr : functionOf(target, forNumbers),
+             .definition = MakeListExpr(Kernel::running().inputRead, target)});
         return true;
     }
     const bool isRow = target->isList() && target->length() > 1 && value->isListOf(1);

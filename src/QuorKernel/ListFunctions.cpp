@@ -538,7 +538,7 @@ std::vector<ExprRef> lettersWithLists(ExprObject const* rules)
 {
     std::vector<ExprRef> letters;
     for (ExprRef const& rule : ItemsOf(rules))
-        if (isReplacement(rule.get()) && HoldsList(rule->part(2)))
+        if (isReplacement(rule.get()) && IsName(rule->part(1)) && HoldsList(rule->part(2)))
             letters.emplace_back(rule->part(1));
     return letters;
 }

@@ -33,6 +33,7 @@ public:
         bool isData = false;        // numbers and texts, in lists: to evaluate it would change nothing
         int parameters = 0;         // of a function that was defined with names for them
         std::vector<int> letters{}; // which of them are letters, as the second of T(f, x) = diff(f, x)
+        ExprRef forNumbers{};       // a function's formula with its derivatives worked out. Null without any
         bool isLocal = false;       // of a loop or a block
         unsigned since = 0;         // of a local one: which it is
         std::shared_ptr<WrittenForm const> written{}; // null where that is the expression

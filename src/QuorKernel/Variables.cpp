@@ -84,6 +84,9 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
         return stored.expression;
     if (stored.written && hasLists(*stored.written))
         return stored.written->formula;
+    if (stored.forNumbers && !arguments.empty() &&
+        UnsetLetters(MakeListExpr(std::span(arguments)).get()).empty())
+        return stored.forNumbers;
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
     const ExprRef formula = withNumbersToCome(function, arguments);
@@ -131,6 +134,35 @@ ExprRef formulaOfCall(ExprObject const* call)
     return reasons.holdsSome() ? nullptr : SubstituteSlots(function->part(1), given);
 }
 
+// What can't work with a list as a whole, as most equations, has a value for each of its entries. Null where
+// that has none either.
+ExprRef valuesForEntries(ExprObject const* function, std::vector<ExprRef> const& arguments)
+{
+    const auto list = std::ranges::find_if(arguments, &ExprObject::isList, &ExprRef::get);
+    const int count = (*list)->length();
+    const auto hasOtherLength = [count](ExprRef const& given) {
+        return given->isList() && given->length() != count;
+    };
+    if (std::ranges::any_of(arguments, hasOtherLength))
+        return nullptr;
+    const HeldReports silent(Kernel::running());
+    std::vector<ExprRef> values;
+    try {
+        for (int i = 1; i <= count; ++i) {
+            std::vector<ExprRef> entries = arguments;
+            for (ExprRef& given : entries)
+                if (given->isList())
+                    given = given->part(i);
+            values.push_back(Evaluate(MakeFunctionExpr(function, std::span(entries)).get()));
+            if (HoldsList(values.back())) // of another letter, perhaps, whose entries belong to these
+                return nullptr;
+        }
+    } catch (NoValueSignal) {
+        return nullptr;
+    }
+    return MakeListExpr(std::span(values));
+}
+
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -168,16 +200,35 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (value->isCallOf(Symbol::Function, 1) && !value->part(1)->isCallOf(Symbol::Equal))
         for (ExprRef const& letter : LettersToldBy(value->part(1)))
             told.add(letter);
+    const bool hasList = std::ranges::any_of(arguments, &ExprObject::isList, &ExprRef::get);
     const auto work = [&] {
         try {
-            const ExprRef result = Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
+            ExprRef result = Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
+            if (hasList && !LettersWithin(result.get()).empty())
+                result = WithExactValues(result.get()); // an equation may have no solution for a list
             return callsItself ? withShortNumbers(result) : result;
         } catch (ReturnSignal const& signal) {
             return signal.value;
         }
     };
-    const bool isKept = callsItself && std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
-    return isKept ? kernel.values.valueOfCall(request, kernel.keepsExact, work) : work();
+    if (callsItself && std::ranges::all_of(arguments, IsFraction, &ExprRef::get))
+        return kernel.values.valueOfCall(request, kernel.keepsExact, work);
+    if (!hasList)
+        return work();
+    HeldReports reasons(kernel);
+    try {
+        const ExprRef result = work();
+        reasons.tell();
+        return result;
+    } catch (NoValueSignal) {
+        ExprRef values = valuesForEntries(symbol, arguments);
+        if (!values) {
+            reasons.tell();
+            throw;
+        }
+        reasons.drop();
+        return values;
+    }
 }
 
 // While x is 5, T(x^2, x) is still about x, after T(f, x) = diff(f, x). What nobody knows, as While, carries

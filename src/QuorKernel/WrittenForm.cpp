@@ -40,28 +40,28 @@ std::vector<ExprRef> UnsetLetters(ExprObject const* formula)
 // Those that a call works on, as x in diff(a x, x). A sum that counts from 1 to n works on none.
 static std::vector<ExprRef> lettersWorkedOn(ExprObject const* call)
 {
-    std::vector<ExprRef> letters = LettersOfCall(call);
+    std::vector<ExprRef> letters =
+        call->isCallOf("ReplaceAll", 2) ? LettersOfReplacement(call) : LettersOfCall(call);
     for (int i = 2; i <= call->length(); ++i)
         if (IsRange(call, i))
             std::erase(letters, VariableNamed(call->part(i, 1)));
     return letters;
 }
 
-// Lists of numbers in products and powers, which get letters: D[{3, 4} z^2, z] is {3, 4} 2 z, where each
-// number of a list z meets its own.
+// Lists of numbers in sums, products and powers, which get letters: D[{3, 4} z^2, z] is {3, 4} 2 z, where
+// each number of a list z meets its own.
 static ExprRef withLettersForLists(ExprObject const* formula, std::vector<ExprRef>& letters,
                                    std::vector<ExprRef>& lists)
 {
-    if (formula->isList() && !HoldsMatrix(formula) && LettersIn(formula).empty()) {
-        letters.push_back(MakeSymbolExpr("list$" + std::to_string(letters.size())));
-        lists.emplace_back(formula);
-        return letters.back();
-    }
-    return IsCalculation(formula) ? ExprMapParts(formula,
-                                                 [&](ExprObject const* part) {
-                                                     return withLettersForLists(part, letters, lists);
-                                                 })
-                                  : ExprRef(formula);
+    if (HoldsList(ExprRef(formula)) && LettersIn(formula).empty())
+        if (ExprRef list = Evaluate(formula); list->isList() && !HoldsMatrix(list)) {
+            letters.push_back(MakeSymbolExpr("list$" + std::to_string(letters.size())));
+            lists.push_back(std::move(list));
+            return letters.back();
+        }
+    return !IsCalculation(formula) ? ExprRef(formula) : ExprMapParts(formula, [&](ExprObject const* part) {
+        return withLettersForLists(part, letters, lists);
+    });
 }
 
 ExprRef WithFormulasOfLetters(ExprObject const* part, std::span<ExprRef const> toCome)
@@ -75,11 +75,12 @@ ExprRef WithFormulasOfLetters(ExprObject const* part, std::span<ExprRef const> t
     if (!own.empty() && std::ranges::none_of(toCome, waitsFor)) {
         const HeldReports silent(Kernel::running());
         std::vector<ExprRef> letters, lists;
-        const ExprRef formula =
-            part->hasHead("D") ? ExprReplacePart(part, 1, withLettersForLists(part->part(1), letters, lists))
-                               : ExprRef(part);
         try {
-            return ReplaceLetters(WithExactValues(Evaluate(formula.get()).get()), letters, lists);
+            const ExprRef call =
+                part->hasHead("D")
+                    ? ExprReplacePart(part, 1, withLettersForLists(part->part(1), letters, lists))
+                    : ExprRef(part);
+            return ReplaceLetters(WithExactValues(Evaluate(call.get()).get()), letters, lists);
         } catch (NoValueSignal) {
         }
     }
