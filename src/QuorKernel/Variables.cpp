@@ -75,6 +75,19 @@ ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
     return formula;
 }
 
+// Whether a function works on a letter in what it is given, as in T(x^2), after T(f) = diff(f, x), and U(t^2,
+// t), after U(f, x) = diff(f x, x).
+bool worksOnLettersIn(std::vector<ExprRef> const& arguments, ExprObject const* function)
+{
+    std::vector<ExprRef> letters = LettersWithin(function);
+    for (ExprRef const& given : arguments) {
+        if (ContainsAnyLetter(given.get(), letters))
+            return true;
+        std::ranges::move(LettersIn(given.get()), std::back_inserter(letters));
+    }
+    return false;
+}
+
 // The value of a name, or its formula as it was written, where other letters in it have lists now. That of a
 // function, with letters of its own beside those that it is given.
 ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
@@ -84,8 +97,7 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
         return stored.expression;
     if (stored.written && hasLists(*stored.written))
         return stored.written->formula;
-    if (stored.forNumbers && !arguments.empty() &&
-        UnsetLetters(MakeListExpr(std::span(arguments)).get()).empty())
+    if (stored.forNumbers && !arguments.empty() && !worksOnLettersIn(arguments, stored.expression.get()))
         return stored.forNumbers;
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
@@ -303,7 +315,11 @@ static ExprRef valueAsWritten(ExprObject const* name)
 
 ExprRef WithValuesOfLetters(ExprObject const* part)
 {
-    if (IsNameWithIndex(part) || (part->isSymbol() && !Kernel::running().values.get(part).isFunction()))
+    SymbolValues const& values = Kernel::running().values;
+    if (part->isSymbol() && values.get(part).isFunction()) // the g of map(g, x)
+        return IsAmong(part, values.called) || IsAmong(part, values.open) ? ExprRef(part)
+                                                                          : values.get(part).expression;
+    if (part->isSymbol() || IsNameWithIndex(part))
         return valueAsWritten(part);
     if (!part->isCall() || part->isPackedArray())
         return part;
