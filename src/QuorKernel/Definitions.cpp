@@ -777,6 +777,17 @@ bool doesSomething(ExprObject const* body)
            (body->hasHead("If") && !parts.empty() && std::any_of(parts.begin() + 1, parts.end(), isStep));
 }
 
+// As y = x^2 does in f(x) = y = x^2. In f(n) = n^2 = 4 and f(a, b) = a = b nothing is there that could get a
+// value: these are equations.
+bool namesMore(ExprObject const* definition, std::vector<ExprRef> const& parameters)
+{
+    ExprObject const* const target = definition->part(1);
+    return (IsName(target) || target->isList() || IsFunctionPattern(withPatterns(target).get())) &&
+           std::ranges::none_of(parameters, [definition](ExprRef const& parameter) {
+               return isGivenValueIn(parameter, definition);
+           });
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
@@ -798,7 +809,10 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         return Symbol::Null;
     }
     if (right->isCallOf(Symbol::Set, 2)) { // f(x) = y = x^2 says what y is, too, whatever x is now
-        const OpenSymbols open(Kernel::running().values.open, parametersIn(target.get()));
+        const std::vector<ExprRef> parameters = parametersIn(target.get());
+        if (!namesMore(right, parameters))
+            return set(ExprReplacePart(call, 2, AsCondition(right)).get(), data);
+        const OpenSymbols open(Kernel::running().values.open, parameters);
         Evaluate(right);
         return set(ExprReplacePart(call, 2, right->part(2)).get(), data);
     }
