@@ -579,7 +579,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         else if (given == call->part(2) && !nameInUse(target))
             written = writtenForm(target, call, formula, value);
     } catch (NoValueSignal) {
-        remarkOnKnownFunction(target, value.get());
+        remarkOnKnownFunction(target, call->part(2));
         throw;
     }
     if (!isValue(value))
@@ -589,7 +589,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         return value;
     if (nameInUse(target) || target->isCallOf(Symbol::Part))
         return refuseTarget(target);
-    remarkOnKnownFunction(target, value.get());
+    remarkOnKnownFunction(target, call->part(2));
     ExprObject const* const right = call->part(2);
     if (ConnectsConditions(right) || right->isCallOf(Symbol::Set, 2))
         return Evaluate(AsCondition(call).get());
