@@ -140,7 +140,8 @@ ExprRef formulaOfCall(ExprObject const* call)
         }))
         return nullptr;
     const HeldReports reasons(Kernel::running());
-    const std::vector<ExprRef> arguments = ArgumentsOf(call);
+    const OpenSymbols own(values.open, OwnLettersOf(call));
+    const std::vector<ExprRef> arguments = ArgumentsOf(ExprMapParts(call, WithValuesOfLetters).get());
     const ExprRef function = formulaFor(name, stored, arguments);
     std::vector<ExprObject const*> given;
     for (ExprRef const& argument : arguments)
