@@ -200,6 +200,8 @@ public:
             call = WithEachIndex(call.get());
         if (call->hasHead("Subscript") || call->isCallOf(Symbol::Power))
             call = ExprMapParts(call.get(), AssigningNothing);
+        if (call->hasHead("If") && call->length() > 1) // gives n no value in if(n = 5, 1, 0)
+            call = ExprReplacePart(call.get(), 1, AsCondition(call->part(1)));
         // A sign = binds less tightly: x^2 /. x = 3.
         if (call->isCallOf(Symbol::Set, 2) && call->part(1)->isCallOf("ReplaceAll", 2) &&
             IsName(call->part(1, 2)))
