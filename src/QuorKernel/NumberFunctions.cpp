@@ -137,17 +137,18 @@ bool isMatrix(ExprObject const* value)
     return isTable(value) && Kernel::running().algebra.isInstalled();
 }
 
-// What the algebra has yet to work out may come to a list itself, as may the parameter of a function, but
-// not ln(2).
+// What the algebra has yet to work out may come to a list itself, as may the parameter of a function, what is
+// made from it and a case that holds a list, but not ln(2).
 bool isOpen(ExprObject const* operand)
 {
-    std::vector<ExprRef> const& letters = Kernel::running().values.open;
+    SymbolValues& values = Kernel::running().values;
     const auto isNumber = [operand] {
         return !operand->contains(BuiltinSymbol(Symbol::List)) && WithDecimals(operand)->isNumber();
     };
-    const bool mayBeList = operand->isSymbol()
-                               ? IsAmong(operand, letters)
-                               : operand->isCall() && !operand->isList() && IsFormula(operand);
+    const bool mayBeList = operand->isSymbol() ? IsAmong(operand, values.open)
+                                               : operand->isCall() && !operand->isList() &&
+                                                     (IsFormula(operand) || values.keeps(operand) ||
+                                                      operand->contains(BuiltinSymbol(Symbol::List)));
     return mayBeList && (keepsExact() ? !isNumber() : AwaitsMatrices(operand));
 }
 
