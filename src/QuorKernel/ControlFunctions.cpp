@@ -195,6 +195,8 @@ ExprRef caseOfEachEntry(ExprRef const& condition, ExprObject const* choice, Eval
         ExprRef& value = values[std::size_t(branch) - 2];
         if (!value) // only now: a function may call itself there
             value = WithListWorkedOut(valueOf(choice->part(branch), data).get());
+        if (Kernel::running().values.keeps(value.get())) // may be a list, too, with an entry for each
+            return nullptr;
         cases.push_back(value->isListOf(count) ? value->part(i) : value);
     }
     return cases.empty() ? nullptr : MakeListExpr(std::span(cases));
