@@ -29,13 +29,15 @@ bool endsRange(ExprObject const* formula, ExprRef const& letter)
                                [&](ExprRef const& part) { return endsRange(part.get(), letter); });
 }
 
-// What stands behind the first argument, as x in D[x^2, x], can be no list.
+// What stands behind the first argument, as x in D[x^2, x], can be no list, but x in {k, 1, Length[2 x]} can.
 bool needsNumber(ExprObject const* formula, ExprRef const& letter)
 {
     if (!formula->isCall())
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
-    const auto isAbout = [&letter](ExprRef const& part) { return ContainsLetter(part.get(), letter.get()); };
+    const auto isAbout = [&letter](ExprRef const& part) {
+        return IsFormula(part.get()) && ContainsLetter(part.get(), letter.get());
+    };
     return (!LettersOfCall(formula).empty() && std::any_of(parts.begin() + 1, parts.end(), isAbout)) ||
            std::ranges::any_of(parts, [&](ExprRef const& part) { return needsNumber(part.get(), letter); });
 }
