@@ -469,17 +469,21 @@ ExprRef applyToPair(ExprObject const* call, EvaluationData&)
     return std::isfinite(value) ? MakeRealExpr(value) : nullptr;
 }
 
-// Those in lists, too, as in v/3, but for the names above columns and empty fields.
-void addEntries(ExprObject const* values, std::vector<ExprRef>& entries)
+// Those in lists, too, as in v/3, but for the names above columns and empty fields. False where there is no
+// list.
+bool addEntries(ExprObject const* values, std::vector<ExprRef>& entries)
 {
+    bool hasLists = false;
     for (ExprRef value : values->isList() ? MeasuredValues(values) : ArgumentsOf(values)) {
         if (value->contains(BuiltinSymbol(Symbol::List)))
             value = WithListWorkedOut(value.get());
+        hasLists = hasLists || value->isList();
         if (value->isList())
             addEntries(value.get(), entries);
         else
             entries.push_back(std::move(value));
     }
+    return hasLists;
 }
 
 template <bool wantsLargest>
@@ -491,13 +495,11 @@ ExprRef extreme(ExprObject const* call, EvaluationData&)
                                       "a in the list x.",
                                       {call->head()->text()}));
     std::vector<ExprRef> entries;
-    addEntries(call, entries);
+    const bool hasLists = addEntries(call, entries);
     if (entries.empty())
         return nullptr;
     if (!std::ranges::all_of(entries, isKnownNumber, &ExprRef::get))
-        return entries == ArgumentsOf(call)
-                   ? nullptr
-                   : Evaluate(MakeFunctionExpr(call->head(), std::span(entries)).get());
+        return hasLists ? Evaluate(MakeFunctionExpr(call->head(), std::span(entries)).get()) : nullptr;
     const auto valueOf = [](ExprRef const& entry) { return entry->realValue(); };
     return wantsLargest ? std::ranges::max(entries, {}, valueOf) : std::ranges::min(entries, {}, valueOf);
 }
