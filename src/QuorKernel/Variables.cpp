@@ -195,7 +195,10 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         }
     };
     const bool isKept = callsItself && std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
-    return isKept ? kernel.values.valueOfCall(request, kernel.keepsExact, work) : work();
+    const ExprRef result = isKept ? kernel.values.valueOfCall(request, kernel.keepsExact, work) : work();
+    // In even(n) = mod(fib(n), 2) nobody knows yet where fib ends, nor what it may be by then.
+    const bool isToCome = ContainsAnyLetter(request, kernel.values.parameters);
+    return isToCome && value->contains(symbol) && result->contains(symbol) ? nullptr : result;
 }
 
 // While x is 5, T(x^2, x) is still about x, after T(f, x) = diff(f, x). What nobody knows, as While, carries
