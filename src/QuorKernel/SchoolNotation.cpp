@@ -421,6 +421,8 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
                                                                            : std::string();
     if (function.empty())
         return input.makesFunction(name) || isDifferential(name) ? std::string(name) : std::string();
+    if (function != symbol && InSmallLetters(symbol) != symbol && input.makesFunction(name))
+        return std::string(name); // TR(q) = p(q) q, beside Tr
     const bool lacksSecond = (name == "D" || function == "Beta") &&
                              !mayHold(",", source.substr(bracket + 1)) &&
                              !input.makesFunction(name); // D (1 + g) and beta (1 - s)
