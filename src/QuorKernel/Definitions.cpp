@@ -562,6 +562,13 @@ ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
     return function ? function : ExprRef(value);
 }
 
+// f(0) = 1 says where f(n) = n f(n - 1) ends.
+bool isStart(ExprObject const* target)
+{
+    return HasArguments(target) && target->head()->isSymbol() && !IsSystemName(target->head()->text()) &&
+           std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
+}
+
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
@@ -593,12 +600,10 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     ExprObject const* const right = call->part(2);
     if (ConnectsConditions(right) || right->isCallOf(Symbol::Set, 2))
         return Evaluate(AsCondition(call).get());
-    const bool isStart = HasArguments(target) && target->head()->isSymbol() &&
-                         !IsSystemName(target->head()->text()) &&
-                         std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
-    if (isStart)
+    const bool startsFunction = isStart(target);
+    if (startsFunction)
         kernel.values.setStart(target, value);
-    if (isStart && kernel.values.needsStart(target->head()))
+    if (startsFunction && kernel.values.needsStart(target->head()))
         return value;
     const ExprRef left = right->isCallOf("ReplaceAll", 2) // is for both sides
                              ? MakeFunctionExpr("ReplaceAll", target, right->part(2))
@@ -825,8 +830,9 @@ ExprRef setDelayed(ExprObject const* call, EvaluationData& data)
     if (const std::optional<NamedEntries> named = entriesNamedBy(call))
         return setDelayed(named->definition.get(), data);
     const ExprRef target = withPatterns(call->part(1));
-    // w := w - 0.1 has a value now or never, and so has an entry of a list.
-    if (wouldHoldItself(target.get(), call->part(2)) || target->isCallOf(Symbol::Part))
+    // w := w - 0.1 has a value now or never, and so have an entry of a list and f(0).
+    if (wouldHoldItself(target.get(), call->part(2)) || target->isCallOf(Symbol::Part) ||
+        isStart(target.get()))
         return giveValue(target.get(), call);
     return assign(target.get(), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(target.get());
 }
