@@ -467,8 +467,10 @@ bool TypedInput::makesFunction(std::string_view name)
         results = resultsIn(text);
     const ExprRef symbol = SymbolOfInput(UnicodeToLinkText(FromUTF8(name)), Kernel::running().currentContext);
     const auto calls = [&symbol](ExprRef const& result) { return IsCalledIn(result.get(), symbol); };
-    const bool isFormula = bool(Kernel::running().values.get(symbol.get()).expression);
+    SymbolValues const& values = Kernel::running().values;
+    const bool isFormula = bool(values.get(symbol.get()).expression);
     return function->second = isMadeFunction(name, text) || (isDerived(name, text) && !isFormula) ||
+                              (!isFormula && !values.startsOf(symbol.get()).empty()) ||
                               std::ranges::any_of(*results, calls);
 }
 
