@@ -787,7 +787,10 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
         : function.isFunction()
             ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
             : std::vector<ExprRef>();
-    return IsAmong(letter, letters) || IsAmong(letter, LettersOfCall(call));
+    const bool isOther = function.isFunction() &&
+                         !callsItself && // a in table(f(a), a, 1, 3), after f(x) = a x
+                         IsAmong(letter, LettersIn(function.expression.get()));
+    return isOther || IsAmong(letter, letters) || IsAmong(letter, LettersOfCall(call));
 }
 
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
