@@ -787,10 +787,15 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
         : function.isFunction()
             ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
             : std::vector<ExprRef>();
-    const bool isOther = function.isFunction() &&
-                         !callsItself && // a in table(f(a), a, 1, 3), after f(x) = a x
-                         IsAmong(letter, LettersIn(function.expression.get()));
-    return isOther || IsAmong(letter, letters) || IsAmong(letter, LettersOfCall(call));
+    return IsAmong(letter, letters) || IsAmong(letter, LettersOfCall(call));
+}
+
+// The a of f(x) = a x is another one than that of f(a).
+static bool hasOther(ExprObject const* call, ExprRef const& letter)
+{
+    const SymbolValues::Value function = Kernel::running().values.get(call->head());
+    return function.isFunction() && !function.expression->contains(call->head()) &&
+           IsAmong(letter, LettersIn(function.expression.get()));
 }
 
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
@@ -798,14 +803,15 @@ ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
     Kernel& kernel = Kernel::running();
     if (!formula->isCall() || !ContainsLetter(formula, variable) || !kernel.algebra.isFree())
         return formula;
-    if (!worksWith(formula, ExprRef(variable)))
+    const bool isApart = hasOther(formula, ExprRef(variable));
+    if (!isApart && !worksWith(formula, ExprRef(variable)))
         return ExprMapParts(formula,
                             [variable](ExprObject const* part) { return WorkedOutFor(variable, part); });
     const Temporarily exact(kernel.keepsExact, true);
     OpenSymbols open(kernel.values.open), counters(kernel.values.counters);
     open.add(variable);
     counters.add(variable);
-    if (formula->length() > 0) {
+    if (!isApart && formula->length() > 0) {
         const HeldReports silent(kernel);
         const ExprRef subject = Evaluate(withEquations(formula->part(1), true).get());
         if (!ContainsLetter(subject.get(), variable)) // diff(f, v), for v = x and v = y

@@ -534,7 +534,7 @@ ExprRef formulaOfEquation(ExprObject const* function, ExprRef const& value)
         return formula;
     ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
     const bool isUnderOtherName = found && HasArguments(found) && found->head()->isSymbol() &&
-                                  !IsSystemName(found->head()->text()) &&
+                                  !IsSystemName(found->head()->text()) && !ValueOfName(found->head()) &&
                                   ArgumentsOf(found) == ArgumentsOf(function);
     return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2)) : nullptr;
 }
@@ -782,15 +782,17 @@ bool doesSomething(ExprObject const* body)
            (body->hasHead("If") && !parts.empty() && std::any_of(parts.begin() + 1, parts.end(), isStep));
 }
 
-// As y = x^2 does in f(x) = y = x^2. In f(n) = n^2 = 4 and f(a, b) = a = b nothing is there that could get a
-// value: these are equations.
-bool namesMore(ExprObject const* definition, std::vector<ExprRef> const& parameters)
+// As y does in f(x) = y = x^2. In f(n) = n^2 = 4, f(a, b) = a = b and f(n) = g(n) = n nothing is there that
+// could get a value: these are equations.
+bool getsValue(ExprObject const* target, std::vector<ExprRef> const& parameters)
 {
-    ExprObject const* const target = definition->part(1);
-    return (IsName(target) || target->isList() || IsFunctionPattern(withPatterns(target).get())) &&
-           std::ranges::none_of(parameters, [definition](ExprRef const& parameter) {
-               return isGivenValueIn(parameter, definition);
-           });
+    if (target->isList())
+        return std::ranges::all_of(ArgumentsOf(target), [&parameters](ExprRef const& part) {
+            return getsValue(part.get(), parameters);
+        });
+    while (target->isCallOf(Symbol::Part))
+        target = target->part(1);
+    return IsName(target) && !IsAmong(ExprRef(target), parameters);
 }
 
 ExprRef set(ExprObject const* call, EvaluationData& data)
@@ -809,14 +811,14 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
         return Symbol::Null;
     ExprObject const* const right = call->part(2);
+    const std::vector<ExprRef> parameters = parametersIn(target.get());
+    if (right->isCallOf(Symbol::Set, 2) && !getsValue(right->part(1), parameters))
+        return set(ExprReplacePart(call, 2, AsCondition(right)).get(), data);
     if (doesSomething(right) && assign(target.get(), right, true)) {
         reportFormula();
         return Symbol::Null;
     }
     if (right->isCallOf(Symbol::Set, 2)) { // f(x) = y = x^2 says what y is, too, whatever x is now
-        const std::vector<ExprRef> parameters = parametersIn(target.get());
-        if (!namesMore(right, parameters))
-            return set(ExprReplacePart(call, 2, AsCondition(right)).get(), data);
         const OpenSymbols open(Kernel::running().values.open, parameters);
         Evaluate(right);
         return set(ExprReplacePart(call, 2, right->part(2)).get(), data);

@@ -995,23 +995,16 @@ static std::optional<Remark> remarkOnMissingLetter(ExprObject const* input)
     return parametersOf(function) > 0 ? std::optional(remarkOnSpelling(NameAsTyped(function))) : std::nullopt;
 }
 
-// That of gas = V = n R T/p, and of isround(x) = whole(x) = x, may be meant as an equation. In y = f(x) = x^2
-// nobody means one.
+// That of gas = V = n R T/p may be meant as an equation.
 static std::optional<Remark> remarkOnSharedValue(ExprObject const* statement, ExprRef const& value)
 {
     ExprObject const* const second = statement->isCallOf(Symbol::Set, 2) ? statement->part(2) : nullptr;
-    if (!second || !second->isCallOf(Symbol::Set, 2) || !FindUnsetSymbol(value.get()))
-        return std::nullopt;
-    const std::vector<ExprRef> targets = {ExprRef(statement->part(1)), ExprRef(second->part(1))};
-    const auto isFunction = [](ExprRef const& target) {
-        return parametersOf(target->head()) > 0 &&
-               std::ranges::all_of(ArgumentsOf(target.get()), IsName, &ExprRef::get);
-    };
-    if (!std::ranges::all_of(targets, IsName, &ExprRef::get) && !std::ranges::all_of(targets, isFunction))
+    if (!second || !second->isCallOf(Symbol::Set, 2) || !IsName(statement->part(1)) ||
+        !IsName(second->part(1)) || !FindUnsetSymbol(value.get()))
         return std::nullopt;
     return Remark{"both",
                   Told("{1} and {2} both have this value now. An equation has brackets: {1} = ({2} = …).",
-                       {FormulaAsTyped(targets[0].get()), FormulaAsTyped(targets[1].get())})};
+                       {NameAsTyped(statement->part(1)), NameAsTyped(second->part(1))})};
 }
 
 std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& value)
