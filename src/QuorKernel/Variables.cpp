@@ -269,9 +269,11 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     if (const ExprRef formula = formulaOfCall(part))
         return WithValuesOfLetters(formula.get());
     OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
-    if (part->isCallOf("ReplaceAll", 2))
-        for (ExprRef const& letter : LettersReplacedBy(part->part(2)))
-            open.add(letter);
+    if (part->isCallOf("ReplaceAll", 2)) // by rules, or by what is found: q /. solve(f(q) = p, q)
+        for (std::vector<ExprRef> const& letters :
+             {LettersReplacedBy(part->part(2)), LettersWithin(part->part(2))})
+            for (ExprRef const& letter : letters)
+                open.add(letter);
     return ExprMapParts(part, WithValuesOfLetters);
 }
 
