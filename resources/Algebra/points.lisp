@@ -112,7 +112,8 @@
                (mplus (let ((sum 0d0)) (dolist (term (cdr e) sum) (setq sum (+ sum (calculate term))))))
                (mtimes (calculate-product (cdr e)))
                (mexpt (calculate-power (cadr e) (caddr e)))
-               (rat (/ (float (cadr e) 1d0) (caddr e)))
+               (rat (if (typep (cadr e) 'fixnum) (/ (float (cadr e) 1d0) (caddr e))
+                        (float (/ (cadr e) (caddr e)) 1d0))) ; either may be too long for a double
                (bigfloat (let ((x ($float e))) (if (floatp x) x (no-value))))
                (t (let ((function (get operator 'calculation)))
                     (cond ((and (eq operator '%log) (log-of-long (cadr e))))

@@ -799,14 +799,30 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
     return IsAmong(letter, letters) || IsAmong(letter, LettersOfCall(call));
 }
 
+// The a of f(x) = a x is another one than that by which table(f(a), a, 1, 3) counts: it keeps its value. Null
+// where there is none.
+static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
+{
+    const SymbolValues::Value function = Kernel::running().values.get(call->head());
+    const ExprRef value = function.isFunction() ? ValueOfName(letter.get()) : nullptr;
+    if (!value || function.expression->contains(call->head()) ||
+        !IsAmong(letter, LettersIn(function.expression.get())))
+        return nullptr;
+    ExprRef const& formula = function.written ? function.written->formula : function.expression;
+    return MakeFunctionExpr(ReplaceLetters(formula, {&letter, 1}, {&value, 1}), ArgumentsOf(call));
+}
+
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
 {
     Kernel& kernel = Kernel::running();
     if (!formula->isCall() || !ContainsLetter(formula, variable) || !kernel.algebra.isFree())
         return formula;
-    if (!worksWith(formula, ExprRef(variable)))
-        return ExprMapParts(formula,
-                            [variable](ExprObject const* part) { return WorkedOutFor(variable, part); });
+    if (!worksWith(formula, ExprRef(variable))) {
+        const ExprRef call = ExprMapParts(
+            formula, [variable](ExprObject const* part) { return WorkedOutFor(variable, part); });
+        const ExprRef apart = withOther(ExprRef(variable), call.get());
+        return apart ? apart : call;
+    }
     const Temporarily exact(kernel.keepsExact, true);
     OpenSymbols open(kernel.values.open), counters(kernel.values.counters);
     open.add(variable);

@@ -523,7 +523,7 @@ ExprRef formulaOfEquation(ExprObject const* function, ExprRef const& value)
         return formula;
     ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
     const bool isUnderOtherName = found && HasArguments(found) && found->head()->isSymbol() &&
-                                  !IsSystemName(found->head()->text()) &&
+                                  !IsSystemName(found->head()->text()) && !ValueOfName(found->head()) &&
                                   ArgumentsOf(found) == ArgumentsOf(function);
     return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2)) : nullptr;
 }
@@ -551,6 +551,13 @@ ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
     return function ? function : ExprRef(value);
 }
 
+// f(0) = 1 says where f(n) = n f(n - 1) ends.
+bool isStart(ExprObject const* target)
+{
+    return HasArguments(target) && target->head()->isSymbol() && !IsSystemName(target->head()->text()) &&
+           std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
+}
+
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
@@ -566,7 +573,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         else if (given == call->part(2) && !nameInUse(target))
             written = writtenForm(target, call);
     } catch (NoValueSignal) {
-        remarkOnKnownFunction(target, value.get());
+        remarkOnKnownFunction(target, call->part(2));
         throw;
     }
     if (!isValue(value))
@@ -576,16 +583,14 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         return value;
     if (nameInUse(target) || target->isCallOf(Symbol::Part))
         return refuseTarget(target);
-    remarkOnKnownFunction(target, value.get());
+    remarkOnKnownFunction(target, call->part(2));
     ExprObject const* const right = call->part(2);
     if (ConnectsConditions(right) || right->isCallOf(Symbol::Set, 2))
         return Evaluate(AsCondition(call).get());
-    const bool isStart = HasArguments(target) && target->head()->isSymbol() &&
-                         !IsSystemName(target->head()->text()) &&
-                         std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
-    if (isStart)
+    const bool startsFunction = isStart(target);
+    if (startsFunction)
         kernel.values.setStart(target, value);
-    if (isStart && kernel.values.needsStart(target->head()))
+    if (startsFunction && kernel.values.needsStart(target->head()))
         return value;
     const ExprRef left = right->isCallOf("ReplaceAll", 2) // is for both sides
                              ? MakeFunctionExpr("ReplaceAll", target, right->part(2))
@@ -759,6 +764,19 @@ bool doesSomething(ExprObject const* body)
            (body->hasHead("If") && !parts.empty() && std::any_of(parts.begin() + 1, parts.end(), isStep));
 }
 
+// As y does in f(x) = y = x^2. In f(n) = n^2 = 4, f(a, b) = a = b and f(n) = g(n) = n nothing is there that
+// could get a value: these are equations.
+bool getsValue(ExprObject const* target, std::vector<ExprRef> const& parameters)
+{
+    if (target->isList())
+        return std::ranges::all_of(ArgumentsOf(target), [&parameters](ExprRef const& part) {
+            return getsValue(part.get(), parameters);
+        });
+    while (target->isCallOf(Symbol::Part))
+        target = target->part(1);
+    return IsName(target) && !IsAmong(ExprRef(target), parameters);
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
@@ -775,12 +793,15 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
         return Symbol::Null;
     ExprObject const* const right = call->part(2);
+    const std::vector<ExprRef> parameters = parametersIn(target.get());
+    if (right->isCallOf(Symbol::Set, 2) && !getsValue(right->part(1), parameters))
+        return set(ExprReplacePart(call, 2, AsCondition(right)).get(), data);
     if (doesSomething(right) && assign(target.get(), right, true)) {
         reportFormula();
         return Symbol::Null;
     }
     if (right->isCallOf(Symbol::Set, 2)) { // f(x) = y = x^2 says what y is, too, whatever x is now
-        const OpenSymbols open(Kernel::running().values.open, parametersIn(target.get()));
+        const OpenSymbols open(Kernel::running().values.open, parameters);
         Evaluate(right);
         return set(ExprReplacePart(call, 2, right->part(2)).get(), data);
     }
@@ -793,8 +814,9 @@ ExprRef setDelayed(ExprObject const* call, EvaluationData& data)
     if (const std::optional<NamedEntries> named = entriesNamedBy(call))
         return setDelayed(named->definition.get(), data);
     const ExprRef target = withPatterns(call->part(1));
-    // w := w - 0.1 has a value now or never, and so has an entry of a list.
-    if (wouldHoldItself(target.get(), call->part(2)) || target->isCallOf(Symbol::Part))
+    // w := w - 0.1 has a value now or never, and so have an entry of a list and f(0).
+    if (wouldHoldItself(target.get(), call->part(2)) || target->isCallOf(Symbol::Part) ||
+        isStart(target.get()))
         return giveValue(target.get(), call);
     return assign(target.get(), call->part(2), true) ? ExprRef(Symbol::Null) : refuseTarget(target.get());
 }

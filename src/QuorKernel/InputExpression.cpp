@@ -205,6 +205,7 @@ public:
             });
         if (call->isCallOf(Symbol::Times)) {
             checkIntegrals(read, call.get());
+            checkWords(read);
             call = productOf(ArgumentsOf(call.get()));
         }
         if (call->hasHead("Subscript") && call->length() > 1)
@@ -313,6 +314,18 @@ private:
                             [&letter](ExprRef const& factor) { return holdsLetter(factor, letter); }))
                 throw SyntaxFault{PositionOf(IntegralBeforeMore, source),
                                   Told("An integral ends with its dx.")};
+        }
+    }
+
+    // n > 2 and n < 5 would compare n with a product.
+    void checkWords(ExprObject const* product) const
+    {
+        constexpr std::string_view words[] = {"and", "or", "not"};
+        for (ExprRef const& factor : ArgumentsOf(product)) {
+            ExprObject const* const name = factor->isSymbol() ? factor.get() : factor->head();
+            if (name->isSymbol() && std::ranges::find(words, name->text()) != std::end(words) &&
+                !ValueOfName(name))
+                throw SyntaxFault{PositionOf(name->text(), source), Told(WaysToJoinConditions)};
         }
     }
 

@@ -137,8 +137,8 @@ bool isMatrix(ExprObject const* value)
     return isTable(value) && Kernel::running().algebra.isInstalled();
 }
 
-// What the algebra has yet to work out may come to a list itself, as may the parameter of a function, but
-// not ln(2).
+// What the algebra has yet to work out may come to a list itself, as may the parameter of a function and a
+// case that holds a list, but not ln(2).
 bool isOpen(ExprObject const* operand)
 {
     std::vector<ExprRef> const& letters = Kernel::running().values.open;
@@ -147,7 +147,8 @@ bool isOpen(ExprObject const* operand)
     };
     const bool mayBeList = operand->isSymbol()
                                ? IsAmong(operand, letters)
-                               : operand->isCall() && !operand->isList() && IsFormula(operand);
+                               : operand->isCall() && !operand->isList() &&
+                                     (IsFormula(operand) || operand->contains(BuiltinSymbol(Symbol::List)));
     return mayBeList && (keepsExact() ? !isNumber() : AwaitsMatrices(operand));
 }
 
@@ -467,17 +468,21 @@ ExprRef applyToPair(ExprObject const* call, EvaluationData&)
     return std::isfinite(value) ? MakeRealExpr(value) : nullptr;
 }
 
-// Those in lists, too, as in v/3, but for the names above columns and empty fields.
-void addEntries(ExprObject const* values, std::vector<ExprRef>& entries)
+// Those in lists, too, as in v/3, but for the names above columns and empty fields. False where there is no
+// list.
+bool addEntries(ExprObject const* values, std::vector<ExprRef>& entries)
 {
+    bool hasLists = false;
     for (ExprRef value : values->isList() ? MeasuredValues(values) : ArgumentsOf(values)) {
         if (value->contains(BuiltinSymbol(Symbol::List)))
             value = WithListWorkedOut(value.get());
+        hasLists = hasLists || value->isList();
         if (value->isList())
             addEntries(value.get(), entries);
         else
             entries.push_back(std::move(value));
     }
+    return hasLists;
 }
 
 template <bool wantsLargest>
@@ -489,13 +494,11 @@ ExprRef extreme(ExprObject const* call, EvaluationData&)
                                       "a in the list x.",
                                       {call->head()->text()}));
     std::vector<ExprRef> entries;
-    addEntries(call, entries);
+    const bool hasLists = addEntries(call, entries);
     if (entries.empty())
         return nullptr;
     if (!std::ranges::all_of(entries, isKnownNumber, &ExprRef::get))
-        return entries == ArgumentsOf(call)
-                   ? nullptr
-                   : Evaluate(MakeFunctionExpr(call->head(), std::span(entries)).get());
+        return hasLists ? Evaluate(MakeFunctionExpr(call->head(), std::span(entries)).get()) : nullptr;
     const auto valueOf = [](ExprRef const& entry) { return entry->realValue(); };
     return wantsLargest ? std::ranges::max(entries, {}, valueOf) : std::ranges::min(entries, {}, valueOf);
 }

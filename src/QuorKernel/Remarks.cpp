@@ -42,8 +42,6 @@ constexpr std::string_view formulas[] = {
     "Sin",     "Sqrt",         "Tan",    "Times",     "Unequal",   "UnsameQ"};
 constexpr std::string_view plots[] = {"LogLinearPlot", "LogLogPlot", "LogPlot", "Plot", "Plot3D"};
 
-constexpr std::string_view logicalWords[] = {"and", "or", "not"};
-
 // What the calculator does by other names.
 constexpr struct
 {
@@ -171,11 +169,6 @@ std::optional<Remark> remarkOnArguments(ExprObject const* call)
     return Remark{"arguments", given > wanted ? told + ' ' + Told("A number has a point: 3.5.") : told};
 }
 
-Remark remarkOnConditions()
-{
-    return {"logic", Told("Conditions are joined by && for and, || for or; ! stands for not.")};
-}
-
 // The names above columns are calculated along with their values.
 int firstBelowNames(ExprObject const* value)
 {
@@ -204,7 +197,7 @@ std::optional<Remark> remarkOnOperands(ExprObject const* call)
 {
     for (ExprRef const& operand : IsCalculation(call) ? ArgumentsOf(call) : std::vector<ExprRef>()) {
         if (operand->isCallOf(Symbol::Function, 1) && IsComparison(operand->part(1)))
-            return remarkOnConditions(); // n > 2 & n < 5 is a function times n
+            return Remark{"logic", Told(WaysToJoinConditions)}; // n > 2 & n < 5 is a function times n
         if (operand->isCallOf(Symbol::Function))
             return remarkOnFunction(operand.get());
         const bool isInequality = IsComparison(operand.get()) && !operand->isCallOf(Symbol::Equal);
@@ -252,11 +245,7 @@ Remark remarkOnUnknown(ExprObject const* call)
 std::optional<Remark> remarkOnProduct(ExprObject const* call)
 {
     constexpr int fewestOfText = 3;
-    const std::vector<ExprRef> factors = factorsOf(call);
-    const auto isLogicalWord = [](ExprRef const& factor) { return isOneOf(logicalWords, factor.get()); };
-    if (std::ranges::any_of(factors, isLogicalWord))
-        return remarkOnConditions();
-    if (std::ranges::count_if(factors, isWord, &ExprRef::get) < fewestOfText)
+    if (std::ranges::count_if(factorsOf(call), isWord, &ExprRef::get) < fewestOfText)
         return std::nullopt;
     return Remark{"words", Told("These words were taken for a product. For words choose the style Text.")};
 }
@@ -709,8 +698,7 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         ExprObject const* const name = isLogarithm ? base->part(1) : base;
         const std::string function = functionWithoutBrackets(name, letters);
         if (!function.empty() && !isDivisor(factors[i + 1]))
-            return isOneOf(logicalWords, name) ? remarkOnConditions()
-                                               : remarkOnSpelling(isLogarithm ? NameAsTyped(base) : function);
+            return remarkOnSpelling(isLogarithm ? NameAsTyped(base) : function);
     }
     return std::nullopt;
 }

@@ -34,6 +34,7 @@ std::optional<Remark> RemarkOnRefused(ExprObject const* formula);
 // How people go on where this kernel can't without its algebra.
 constexpr Sentence WayToAlgebraSystem =
     "For that, install the package maxima with your computer's software, and start the program again.";
+constexpr Sentence WaysToJoinConditions = "Conditions are joined by && for and, || for or; ! stands for not.";
 constexpr Sentence CommasNoSemicolons =
     "Numbers and formulas have commas between them, no semicolons, and a number has a point: {1.5, x^2}.";
 

@@ -421,6 +421,8 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
                                                                            : std::string();
     if (function.empty())
         return input.makesFunction(name) || isDifferential(name) ? std::string(name) : std::string();
+    if (function != symbol && InSmallLetters(symbol) != symbol && input.makesFunction(name))
+        return std::string(name); // TR(q) = p(q) q, beside Tr
     const bool lacksSecond = (name == "D" || function == "Beta") &&
                              !mayHold(",", source.substr(bracket + 1)) &&
                              !input.makesFunction(name); // D (1 + g) and beta (1 - s)
@@ -465,8 +467,10 @@ bool TypedInput::makesFunction(std::string_view name)
         results = resultsIn(text);
     const ExprRef symbol = SymbolOfInput(UnicodeToLinkText(FromUTF8(name)), Kernel::running().currentContext);
     const auto calls = [&symbol](ExprRef const& result) { return IsCalledIn(result.get(), symbol); };
-    const bool isFormula = bool(Kernel::running().values.get(symbol.get()).expression);
+    SymbolValues const& values = Kernel::running().values;
+    const bool isFormula = bool(values.get(symbol.get()).expression);
     return function->second = isMadeFunction(name, text) || (isDerived(name, text) && !isFormula) ||
+                              (!isFormula && !values.startsOf(symbol.get()).empty()) ||
                               std::ranges::any_of(*results, calls);
 }
 

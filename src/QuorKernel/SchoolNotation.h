@@ -30,7 +30,7 @@ class TypedInput
 {
 public:
     explicit TypedInput(std::string tokens) : text(std::move(tokens)) {}
-    // As by f[x_] := x^2.
+    // As by f[x_] := x^2, and after f(0) = 1.
     bool makesFunction(std::string_view name);
 
     // That are functions, too, and stand without brackets: N (1 - N/K) calls nothing.

@@ -123,6 +123,16 @@ std::vector<ExprRef> givenTo(SymbolValues::Value const& function, ExprObject con
     return ArgumentsOf(isPoint ? point.get() : call);
 }
 
+// Whether a function calls itself, or one that is being called or defined.
+bool leadsBack(ExprObject const* function)
+{
+    SymbolValues const& values = Kernel::running().values;
+    const ExprRef formula = values.get(function).expression;
+    return formula->contains(function) || IsAmong(function, values.called) ||
+           std::ranges::any_of(values.called,
+                               [&formula](ExprRef const& called) { return formula->contains(called.get()); });
+}
+
 // What a function says of what it is given here, with nothing worked out. Null for one that is worked out
 // anew for each call, that calls itself or the one that is being defined, or that works itself with a letter
 // given to it.
@@ -132,13 +142,13 @@ ExprRef formulaOfCall(ExprObject const* call)
     ExprObject const* const name = call->head();
     const SymbolValues::Value stored = name->isSymbol() ? values.read(name) : SymbolValues::Value();
     if (stored.isDelayed || !stored.expression || !stored.expression->isCallOf(Symbol::Function, 1) ||
-        (stored.parameters > 0 && stored.parameters != call->length()) || stored.expression->contains(name) ||
-        std::ranges::any_of(values.called, [&](ExprRef const& called) {
-            return stored.expression->contains(called.get()) || call->contains(called.get());
-        }))
+        (stored.parameters > 0 && stored.parameters != call->length()) || leadsBack(name) ||
+        std::ranges::any_of(values.called,
+                            [call](ExprRef const& called) { return call->contains(called.get()); }))
         return nullptr;
     const HeldReports reasons(Kernel::running());
-    const std::vector<ExprRef> arguments = ArgumentsOf(call);
+    const OpenSymbols own(values.open, OwnLettersOf(call));
+    const std::vector<ExprRef> arguments = ArgumentsOf(ExprMapParts(call, WithValuesOfLetters).get());
     const ExprRef function = formulaFor(name, stored, arguments);
     std::vector<ExprObject const*> given;
     for (ExprRef const& argument : arguments)
@@ -317,8 +327,7 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
 {
     SymbolValues const& values = Kernel::running().values;
     if (part->isSymbol() && values.get(part).isFunction()) // the g of map(g, x)
-        return IsAmong(part, values.called) || IsAmong(part, values.open) ? ExprRef(part)
-                                                                          : values.get(part).expression;
+        return IsAmong(part, values.open) || leadsBack(part) ? ExprRef(part) : values.get(part).expression;
     if (part->isSymbol() || IsNameWithIndex(part))
         return valueAsWritten(part);
     if (!part->isCall() || part->isPackedArray())
@@ -331,7 +340,11 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     if (part->isCallOf("ReplaceAll", 2))
         for (ExprRef const& letter : LettersOfReplacement(part))
             open.add(letter);
-    return ExprMapParts(part, WithValuesOfLetters);
+    std::vector<ExprRef> arguments = ArgumentsOf(part);
+    std::ranges::transform(arguments, arguments.begin(), WithValuesOfLetters, &ExprRef::get);
+    ExprObject const* const head = part->head();
+    return MakeFunctionExpr(head->isSymbol() ? ExprRef(head) : WithValuesOfLetters(head),
+                            std::span(arguments));
 }
 
 ExprRef AsAnswer(ExprRef const& result)
