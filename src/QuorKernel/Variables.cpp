@@ -235,8 +235,12 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     };
     if (callsItself && std::ranges::all_of(arguments, IsFraction, &ExprRef::get))
         return kernel.values.valueOfCall(request, kernel.keepsExact, work);
-    if (!hasList)
-        return work();
+    if (!hasList) {
+        ExprRef result = work();
+        // In even(n) = mod(fib(n), 2) nobody knows yet where fib ends.
+        const bool isToCome = value->contains(symbol) && ContainsAnyLetter(request, kernel.values.parameters);
+        return isToCome && result->contains(symbol) ? nullptr : result;
+    }
     HeldReports reasons(kernel);
     try {
         const ExprRef result = work();
