@@ -221,12 +221,18 @@ bool isGivenAsLetter(ExprRef const& parameter, ExprObject const* body)
     return isLetterOfCalls(parameter, body, isValueIn(parameter, body));
 }
 
+// The parameters that are given as numbers, lists or formulas.
+std::vector<ExprRef> valuesAmong(std::vector<ExprRef> parameters, ExprObject const* body)
+{
+    std::erase_if(parameters, [body](ExprRef const& name) { return isGivenAsLetter(name, body); });
+    return parameters;
+}
+
 // Of f[x_, y_], with what the body says of x and y said of the arguments.
 ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
 {
     const std::vector<ExprRef> names = parametersIn(target);
-    std::vector<ExprRef> numbers = names;
-    std::erase_if(numbers, [&formula](ExprRef const& name) { return isGivenAsLetter(name, formula.get()); });
+    const std::vector<ExprRef> numbers = valuesAmong(names, formula.get());
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
     const ExprRef body = withPlaces(numbers, WithOwnLetters(formula, numbers).get());
     std::vector<ExprRef> slots, values;
@@ -497,7 +503,8 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     return letters.empty() ? nullptr : std::make_shared<WrittenForm const>(WrittenForm{formula, letters});
 }
 
-// What a function is said to be. Each call works it out. Null where only its value can be kept.
+// What a function is said to be, with the values that hold now. Each call works it out. Null where only its
+// value can be kept.
 ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, ExprObject const* value)
 {
     const std::vector<ExprRef> parameters = parametersIn(target);
@@ -508,8 +515,8 @@ ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, Expr
     if (!wereOpen && std::ranges::any_of(parameters, hasValue))
         return nullptr;
     const OpenSymbols open(Kernel::running().values.open, parameters);
-    const ExprRef formula = WithFormulasOfLetters(
-        WithValuesOfLetters(WithOwnLetters(ExprRef(call->part(2)), parameters).get()).get(), parameters);
+    const ExprRef body = WithOwnLetters(ExprRef(call->part(2)), valuesAmong(parameters, call->part(2)));
+    const ExprRef formula = WithFormulasOfLetters(WithValuesOfLetters(body.get()).get(), parameters);
     const bool wouldCallItself = // as v(x) = v[x] /. %
         formula->contains(target->head()) && !value->contains(target->head());
     return wouldCallItself ? nullptr : formula;
@@ -616,8 +623,8 @@ ExprRef withPolynomials(std::span<ExprRef const> parameters, ExprObject const* b
     return isOfParameter ? MakeFunctionExpr("Normal", changed) : changed;
 }
 
-// f(x) = x^2, and f[x_] = x^2, where x has the value that it has elsewhere. The function is worked out at
-// once, for any x. Where that can't be, as for a sum up to x, it keeps its formula.
+// f(x) = x^2, and f[x_] = x^2, where x has the value that it has elsewhere. The answer is what the function
+// comes to for any x, and none where that can't be told, as for a sum up to x.
 ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
@@ -660,9 +667,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         const bool isRefused =
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
-        // While t is 1, integrate(t^t, t, 0, n t) ends at n.
-        const ExprRef apart = WithOwnLetters(ExprRef(call->part(2)), {});
-        if (isRefused || !assign(target, WithValuesOfLetters(apart.get()).get(), true)) {
+        formula = isRefused ? nullptr : formulaOfFunction(target, call, call->part(2));
+        if (!formula || !assign(target, formula.get(), true)) {
             reasons.tell();
             throw;
         }
