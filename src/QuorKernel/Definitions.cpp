@@ -668,7 +668,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
         formula = isRefused ? nullptr : formulaOfFunction(target, call, call->part(2));
-        if (!formula || !assign(target, formula.get(), true)) {
+        if (!formula || !assign(target, formula.get(), false)) {
             reasons.tell();
             throw;
         }
