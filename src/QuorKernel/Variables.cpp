@@ -16,6 +16,7 @@
 #include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
+#include <ranges>
 #include <span>
 #include <vector>
 
@@ -323,7 +324,8 @@ static ExprRef valueAsWritten(ExprObject const* name)
     const auto written = letter && value != ExprRef(name) ? values.get(letter.get()).written : nullptr;
     if (!written)
         return value;
-    const OpenSymbols entered(values.entered, {&letter, 1});
+    const OpenSymbols entered(values.entered, {&letter, 1}),
+        told(values.open, LettersToldBy(written->formula.get()));
     return WithValuesOfLetters(written->formula.get());
 }
 
