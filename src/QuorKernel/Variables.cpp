@@ -186,6 +186,28 @@ ExprRef valuesForEntries(ExprObject const* function, std::vector<ExprRef> const&
     return MakeListExpr(std::span(values));
 }
 
+// Whether a function adds up or multiplies entries up to a list that it is given, as F({1, 2, 3}) does after
+// F(k) = sum(p_i, i, 1, k). Only one end at a time says which entries these are.
+bool takesEntriesUpToList(ExprObject const* part, std::vector<ExprRef> const& arguments)
+{
+    if (!part->isCall())
+        return false;
+    const auto endsWithList = [&arguments](ExprRef const& range) {
+        if (!range->isList() || range->length() < 3 || !range->part(3)->contains(BuiltinSymbol(Symbol::Slot)))
+            return false;
+        const ExprRef end = MakeFunctionExpr(Symbol::Function, range->part(3));
+        return Evaluate(MakeFunctionExpr(end, std::span(arguments)).get())->isList();
+    };
+    const std::vector<ExprRef> parts = ArgumentsOf(part);
+    const bool takesEntries =
+        (part->hasHead("Sum") || part->hasHead("Product")) &&
+        (part->contains(BuiltinSymbol(Symbol::Part)) || part->containsSymbolNamed("Subscript"));
+    return (takesEntries && std::ranges::any_of(parts | std::views::drop(1), endsWithList)) ||
+           std::ranges::any_of(parts, [&arguments](ExprRef const& inner) {
+               return takesEntriesUpToList(inner.get(), arguments);
+           });
+}
+
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -244,7 +266,9 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     }
     HeldReports reasons(kernel);
     try {
-        const ExprRef result = work();
+        const ExprRef values =
+            takesEntriesUpToList(value.get(), arguments) ? valuesForEntries(symbol, arguments) : nullptr;
+        const ExprRef result = values ? values : work();
         reasons.tell();
         return result;
     } catch (NoValueSignal) {
