@@ -84,6 +84,10 @@ ExprRef WithFormulasOfLetters(ExprObject const* part, std::span<ExprRef const> t
         } catch (NoValueSignal) {
         }
     }
+    // What stands in solve(f(x) = c, x) is about x, whatever value that has.
+    OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
+    for (ExprRef const& letter : own)
+        open.add(letter.get());
     return ExprMapParts(part,
                         [toCome](ExprObject const* inner) { return WithFormulasOfLetters(inner, toCome); });
 }
