@@ -157,9 +157,19 @@ ExprRef formulaOfCall(ExprObject const* call)
     return reasons.holdsSome() ? nullptr : SubstituteSlots(function->part(1), given);
 }
 
+// Whether a list of so many numbers stands in it.
+bool holdsNumbers(ExprRef const& part, int count)
+{
+    if (!part->isCall() || (part->isListOf(count) && LettersIn(part.get()).empty()))
+        return part->isListOf(count);
+    return std::ranges::any_of(ArgumentsOf(part.get()),
+                               [count](ExprRef const& inner) { return holdsNumbers(inner, count); });
+}
+
 // What can't work with a list as a whole, as most equations, has a value for each of its entries. Null where
 // that has none either.
-ExprRef valuesForEntries(ExprObject const* function, std::vector<ExprRef> const& arguments)
+ExprRef valuesForEntries(ExprObject const* function, ExprRef const& formula,
+                         std::vector<ExprRef> const& arguments)
 {
     const auto list = std::ranges::find_if(arguments, &ExprObject::isList, &ExprRef::get);
     const int count = (*list)->length();
@@ -177,7 +187,9 @@ ExprRef valuesForEntries(ExprObject const* function, std::vector<ExprRef> const&
                 if (given->isList())
                     given = given->part(i);
             values.push_back(Evaluate(MakeFunctionExpr(function, std::span(entries)).get()));
-            if (HoldsList(values.back())) // of another letter, perhaps, whose entries belong to these
+            if (HoldsList(values.back()))
+                values.back() = WithExactValues(values.back().get());
+            if (HoldsList(values.back()) && holdsNumbers(formula, count)) // which may belong to these entries
                 return nullptr;
         }
     } catch (NoValueSignal) {
@@ -249,8 +261,8 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const auto work = [&] {
         try {
             ExprRef result = Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
-            if (hasList && !LettersWithin(result.get()).empty())
-                result = WithExactValues(result.get()); // an equation may have no solution for a list
+            if (hasList && (!result->isList() || !LettersWithin(result.get()).empty()))
+                result = WithExactValues(result.get()); // which a list as a whole may not have
             return callsItself ? withShortNumbers(result) : result;
         } catch (ReturnSignal const& signal) {
             return signal.value;
@@ -266,13 +278,14 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     }
     HeldReports reasons(kernel);
     try {
-        const ExprRef values =
-            takesEntriesUpToList(value.get(), arguments) ? valuesForEntries(symbol, arguments) : nullptr;
+        const ExprRef values = takesEntriesUpToList(value.get(), arguments)
+                                   ? valuesForEntries(symbol, value, arguments)
+                                   : nullptr;
         const ExprRef result = values ? values : work();
         reasons.tell();
         return result;
     } catch (NoValueSignal) {
-        ExprRef values = valuesForEntries(symbol, arguments);
+        ExprRef values = valuesForEntries(symbol, value, arguments);
         if (!values) {
             reasons.tell();
             throw;
@@ -367,11 +380,17 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     if (const ExprRef formula = formulaOfCall(part))
         return WithValuesOfLetters(formula.get());
     OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
-    if (part->isCallOf("ReplaceAll", 2))
+    const bool replaces = part->isCallOf("ReplaceAll", 2);
+    if (replaces)
         for (ExprRef const& letter : LettersOfReplacement(part))
             open.add(letter);
     std::vector<ExprRef> arguments = ArgumentsOf(part);
-    std::ranges::transform(arguments, arguments.begin(), WithValuesOfLetters, &ExprRef::get);
+    if (replaces) { // by y[t] == 2 t, which is for each t
+        const OpenSymbols told(Kernel::running().values.open, LettersToldBy(part->part(2)));
+        arguments.back() = WithValuesOfLetters(part->part(2));
+    }
+    std::transform(arguments.begin(), arguments.end() - replaces, arguments.begin(),
+                   [](ExprRef const& argument) { return WithValuesOfLetters(argument.get()); });
     ExprObject const* const head = part->head();
     return MakeFunctionExpr(head->isSymbol() ? ExprRef(head) : WithValuesOfLetters(head),
                             std::span(arguments));
