@@ -77,7 +77,7 @@ ExprRef WithFormulasOfLetters(ExprObject const* part, std::span<ExprRef const> t
         std::vector<ExprRef> letters, lists;
         try {
             const ExprRef call =
-                part->hasHead("D")
+                part->hasHead("D") || part->isCallOf("ReplaceAll", 2)
                     ? ExprReplacePart(part, 1, withLettersForLists(part->part(1), letters, lists))
                     : ExprRef(part);
             return ReplaceLetters(WithExactValues(Evaluate(call.get()).get()), letters, lists);
