@@ -639,11 +639,14 @@ static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef con
         return isReplacement ? ExprReplacePart(rule, 1, withOwn(ExprRef(rule->part(1))))
                              : withOwn(ExprRef(rule));
     };
+    if (letters.empty())
+        return replacement;
+    ExprRef formula(replacement->part(1));
+    for (ExprRef const& letter : letters)
+        formula = withFormulasOf(letter, formula.get());
     ExprObject const* const rules = replacement->part(2);
-    return letters.empty()
-               ? replacement
-               : MakeFunctionExpr("ReplaceAll", withOwn(ExprRef(replacement->part(1))),
-                                  rules->isList() ? ExprMapParts(rules, ruleForOwn) : ruleForOwn(rules));
+    return MakeFunctionExpr("ReplaceAll", withOwn(formula),
+                            rules->isList() ? ExprMapParts(rules, ruleForOwn) : ruleForOwn(rules));
 }
 
 ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
