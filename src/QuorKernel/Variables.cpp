@@ -178,7 +178,7 @@ ExprRef valuesForEntries(ExprObject const* function, ExprRef const& formula,
     };
     if (std::ranges::any_of(arguments, hasOtherLength))
         return nullptr;
-    const HeldReports silent(Kernel::running());
+    HeldReports reports(Kernel::running());
     std::vector<ExprRef> values;
     try {
         for (int i = 1; i <= count; ++i) {
@@ -195,6 +195,7 @@ ExprRef valuesForEntries(ExprObject const* function, ExprRef const& formula,
     } catch (NoValueSignal) {
         return nullptr;
     }
+    reports.tell();
     return MakeListExpr(std::span(values));
 }
 
@@ -285,13 +286,11 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         reasons.tell();
         return result;
     } catch (NoValueSignal) {
-        ExprRef values = valuesForEntries(symbol, value, arguments);
-        if (!values) {
-            reasons.tell();
-            throw;
-        }
-        reasons.drop();
-        return values;
+        reasons.end();
+        if (ExprRef values = valuesForEntries(symbol, value, arguments))
+            return values;
+        reasons.tell();
+        throw;
     }
 }
 
