@@ -262,7 +262,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const auto work = [&] {
         try {
             ExprRef result = Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
-            if (hasList && (!result->isList() || !LettersWithin(result.get()).empty()))
+            if (hasList && ((!result->isList() && HoldsList(result)) || !LettersWithin(result.get()).empty()))
                 result = WithExactValues(result.get()); // which a list as a whole may not have
             return callsItself ? withShortNumbers(result) : result;
         } catch (ReturnSignal const& signal) {
