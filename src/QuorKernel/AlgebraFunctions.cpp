@@ -613,6 +613,20 @@ std::vector<ExprRef> LettersOfReplacement(ExprObject const* replacement)
     return letters;
 }
 
+// y[x] == x^2, as a rule, is for any x, and that is none of the numbers: y[x$] == x$^2.
+static ExprRef withPlaceApart(ExprObject const* rules, std::span<ExprRef const> numbers)
+{
+    if (rules->isList())
+        return ExprMapParts(rules,
+                            [numbers](ExprObject const* rule) { return withPlaceApart(rule, numbers); });
+    ExprObject const* const told = rules->isCallOf(Symbol::Equal, 2) ? rules->part(1) : nullptr;
+    if (!told || !HasArguments(told) || !IsName(told->head()) || told->length() != 1 ||
+        !IsAmong(VariableNamed(told->part(1)), numbers))
+        return rules;
+    const ExprRef place(told->part(1)), own = MakeSymbolExpr(NameAsTyped(place.get()) + '$');
+    return ReplaceLetters(ExprRef(rules), {&place, 1}, {&own, 1});
+}
+
 static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef const> numbers)
 {
     std::vector<ExprRef> letters = LettersReplacedBy(replacement->part(2)), own;
@@ -625,11 +639,14 @@ static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef con
         return isReplacement ? ExprReplacePart(rule, 1, withOwn(ExprRef(rule->part(1))))
                              : withOwn(ExprRef(rule));
     };
+    if (letters.empty())
+        return replacement;
+    ExprRef formula(replacement->part(1));
+    for (ExprRef const& letter : letters)
+        formula = withFormulasOf(letter, formula.get());
     ExprObject const* const rules = replacement->part(2);
-    return letters.empty()
-               ? replacement
-               : MakeFunctionExpr("ReplaceAll", withOwn(ExprRef(replacement->part(1))),
-                                  rules->isList() ? ExprMapParts(rules, ruleForOwn) : ruleForOwn(rules));
+    return MakeFunctionExpr("ReplaceAll", withOwn(formula),
+                            rules->isList() ? ExprMapParts(rules, ruleForOwn) : ruleForOwn(rules));
 }
 
 ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
@@ -639,7 +656,8 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
     ExprRef result = ExprMapParts(
         formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
     if (result->isCallOf("ReplaceAll", 2)) // x^2 /. x -> x + 1 replaces an x of its own
-        result = withOwnReplaced(result, numbers);
+        result =
+            withOwnReplaced(ExprReplacePart(result, 2, withPlaceApart(result->part(2), numbers)), numbers);
     for (int i = result->length(); i > 1; --i) {
         if (!IsRange(result.get(), i))
             continue;

@@ -188,6 +188,8 @@ public:
     ~HeldReports() { end(); }
     HeldReports(HeldReports const&) = delete;
 
+    // What follows is reported again. What is held can still be told.
+    void end() { kernel.heldReports = former; }
     void tell();
     void drop()
     {
@@ -206,7 +208,6 @@ private:
     {
         std::string symbol, tag, text;
     };
-    void end() { kernel.heldReports = former; }
 
     Kernel& kernel;
     HeldReports* const former;

@@ -597,7 +597,11 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
                 open.add(letter.get());
         };
         openReplaced(call->part(2));
-        rules = valueOf(call->part(2));
+        {
+            // y[t] == 2 t is for each t, whatever value that has.
+            const OpenSymbols told(Kernel::running().values.open, LettersToldBy(call->part(2)));
+            rules = valueOf(call->part(2));
+        }
         openReplaced(rules.get());
         expression = valueOf(call->part(1));
         if (const std::vector<ExprRef> letters = lettersWithLists(rules.get()); !letters.empty())

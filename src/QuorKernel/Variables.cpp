@@ -16,6 +16,7 @@
 #include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
+#include <ranges>
 #include <span>
 #include <vector>
 
@@ -156,9 +157,19 @@ ExprRef formulaOfCall(ExprObject const* call)
     return reasons.holdsSome() ? nullptr : SubstituteSlots(function->part(1), given);
 }
 
+// Whether a list of so many numbers stands in it.
+bool holdsNumbers(ExprRef const& part, int count)
+{
+    if (!part->isCall() || (part->isListOf(count) && LettersIn(part.get()).empty()))
+        return part->isListOf(count);
+    return std::ranges::any_of(ArgumentsOf(part.get()),
+                               [count](ExprRef const& inner) { return holdsNumbers(inner, count); });
+}
+
 // What can't work with a list as a whole, as most equations, has a value for each of its entries. Null where
 // that has none either.
-ExprRef valuesForEntries(ExprObject const* function, std::vector<ExprRef> const& arguments)
+ExprRef valuesForEntries(ExprObject const* function, ExprRef const& formula,
+                         std::vector<ExprRef> const& arguments)
 {
     const auto list = std::ranges::find_if(arguments, &ExprObject::isList, &ExprRef::get);
     const int count = (*list)->length();
@@ -167,7 +178,7 @@ ExprRef valuesForEntries(ExprObject const* function, std::vector<ExprRef> const&
     };
     if (std::ranges::any_of(arguments, hasOtherLength))
         return nullptr;
-    const HeldReports silent(Kernel::running());
+    HeldReports reports(Kernel::running());
     std::vector<ExprRef> values;
     try {
         for (int i = 1; i <= count; ++i) {
@@ -176,13 +187,38 @@ ExprRef valuesForEntries(ExprObject const* function, std::vector<ExprRef> const&
                 if (given->isList())
                     given = given->part(i);
             values.push_back(Evaluate(MakeFunctionExpr(function, std::span(entries)).get()));
-            if (HoldsList(values.back())) // of another letter, perhaps, whose entries belong to these
+            if (HoldsList(values.back()))
+                values.back() = WithExactValues(values.back().get());
+            if (HoldsList(values.back()) && holdsNumbers(formula, count)) // which may belong to these entries
                 return nullptr;
         }
     } catch (NoValueSignal) {
         return nullptr;
     }
+    reports.tell();
     return MakeListExpr(std::span(values));
+}
+
+// Whether a function adds up or multiplies entries up to a list that it is given, as F({1, 2, 3}) does after
+// F(k) = sum(p_i, i, 1, k). Only one end at a time says which entries these are.
+bool takesEntriesUpToList(ExprObject const* part, std::vector<ExprRef> const& arguments)
+{
+    if (!part->isCall())
+        return false;
+    const auto endsWithList = [&arguments](ExprRef const& range) {
+        if (!range->isList() || range->length() < 3 || !range->part(3)->contains(BuiltinSymbol(Symbol::Slot)))
+            return false;
+        const ExprRef end = MakeFunctionExpr(Symbol::Function, range->part(3));
+        return Evaluate(MakeFunctionExpr(end, std::span(arguments)).get())->isList();
+    };
+    const std::vector<ExprRef> parts = ArgumentsOf(part);
+    const bool takesEntries =
+        (part->hasHead("Sum") || part->hasHead("Product")) &&
+        (part->contains(BuiltinSymbol(Symbol::Part)) || part->containsSymbolNamed("Subscript"));
+    return (takesEntries && std::ranges::any_of(parts | std::views::drop(1), endsWithList)) ||
+           std::ranges::any_of(parts, [&arguments](ExprRef const& inner) {
+               return takesEntriesUpToList(inner.get(), arguments);
+           });
 }
 
 // A symbol's value, or what its value makes of a call of it.
@@ -226,8 +262,8 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     const auto work = [&] {
         try {
             ExprRef result = Evaluate(MakeFunctionExpr(value, std::span(arguments)).get());
-            if (hasList && !LettersWithin(result.get()).empty())
-                result = WithExactValues(result.get()); // an equation may have no solution for a list
+            if (hasList && ((!result->isList() && HoldsList(result)) || !LettersWithin(result.get()).empty()))
+                result = WithExactValues(result.get()); // which a list as a whole may not have
             return callsItself ? withShortNumbers(result) : result;
         } catch (ReturnSignal const& signal) {
             return signal.value;
@@ -243,17 +279,18 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     }
     HeldReports reasons(kernel);
     try {
-        const ExprRef result = work();
+        const ExprRef values = takesEntriesUpToList(value.get(), arguments)
+                                   ? valuesForEntries(symbol, value, arguments)
+                                   : nullptr;
+        const ExprRef result = values ? values : work();
         reasons.tell();
         return result;
     } catch (NoValueSignal) {
-        ExprRef values = valuesForEntries(symbol, arguments);
-        if (!values) {
-            reasons.tell();
-            throw;
-        }
-        reasons.drop();
-        return values;
+        reasons.end();
+        if (ExprRef values = valuesForEntries(symbol, value, arguments))
+            return values;
+        reasons.tell();
+        throw;
     }
 }
 
@@ -323,7 +360,8 @@ static ExprRef valueAsWritten(ExprObject const* name)
     const auto written = letter && value != ExprRef(name) ? values.get(letter.get()).written : nullptr;
     if (!written)
         return value;
-    const OpenSymbols entered(values.entered, {&letter, 1});
+    const OpenSymbols entered(values.entered, {&letter, 1}),
+        told(values.open, LettersToldBy(written->formula.get()));
     return WithValuesOfLetters(written->formula.get());
 }
 
@@ -341,11 +379,17 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     if (const ExprRef formula = formulaOfCall(part))
         return WithValuesOfLetters(formula.get());
     OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
-    if (part->isCallOf("ReplaceAll", 2))
+    const bool replaces = part->isCallOf("ReplaceAll", 2);
+    if (replaces)
         for (ExprRef const& letter : LettersOfReplacement(part))
             open.add(letter);
     std::vector<ExprRef> arguments = ArgumentsOf(part);
-    std::ranges::transform(arguments, arguments.begin(), WithValuesOfLetters, &ExprRef::get);
+    if (replaces) { // by y[t] == 2 t, which is for each t
+        const OpenSymbols told(Kernel::running().values.open, LettersToldBy(part->part(2)));
+        arguments.back() = WithValuesOfLetters(part->part(2));
+    }
+    std::transform(arguments.begin(), arguments.end() - replaces, arguments.begin(),
+                   [](ExprRef const& argument) { return WithValuesOfLetters(argument.get()); });
     ExprObject const* const head = part->head();
     return MakeFunctionExpr(head->isSymbol() ? ExprRef(head) : WithValuesOfLetters(head),
                             std::span(arguments));

@@ -77,13 +77,17 @@ ExprRef WithFormulasOfLetters(ExprObject const* part, std::span<ExprRef const> t
         std::vector<ExprRef> letters, lists;
         try {
             const ExprRef call =
-                part->hasHead("D")
+                part->hasHead("D") || part->isCallOf("ReplaceAll", 2)
                     ? ExprReplacePart(part, 1, withLettersForLists(part->part(1), letters, lists))
                     : ExprRef(part);
             return ReplaceLetters(WithExactValues(Evaluate(call.get()).get()), letters, lists);
         } catch (NoValueSignal) {
         }
     }
+    // What stands in solve(f(x) = c, x) is about x, whatever value that has.
+    OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
+    for (ExprRef const& letter : own)
+        open.add(letter.get());
     return ExprMapParts(part,
                         [toCome](ExprObject const* inner) { return WithFormulasOfLetters(inner, toCome); });
 }
