@@ -128,9 +128,8 @@ bool leadsBack(ExprObject const* function)
 {
     SymbolValues const& values = Kernel::running().values;
     const ExprRef formula = values.get(function).expression;
-    return formula->contains(function) || IsAmong(function, values.called) ||
-           std::ranges::any_of(values.called,
-                               [&formula](ExprRef const& called) { return formula->contains(called.get()); });
+    return ContainsLetter(formula.get(), function) || IsAmong(function, values.called) ||
+           ContainsAnyLetter(formula.get(), values.called);
 }
 
 // What a function says of what it is given here, with nothing worked out. Null for one that is worked out
@@ -139,12 +138,12 @@ bool leadsBack(ExprObject const* function)
 ExprRef formulaOfCall(ExprObject const* call)
 {
     SymbolValues& values = Kernel::running().values;
-    ExprObject const* const name = call->head();
-    const SymbolValues::Value stored = name->isSymbol() ? values.read(name) : SymbolValues::Value();
+    const ExprRef variable = VariableNamed(call->head()); // also of f_a(1)
+    ExprObject const* const name = variable.get();
+    const SymbolValues::Value stored = name ? values.read(name) : SymbolValues::Value();
     if (stored.isDelayed || !stored.expression || !stored.expression->isCallOf(Symbol::Function, 1) ||
         (stored.parameters > 0 && stored.parameters != call->length()) || leadsBack(name) ||
-        std::ranges::any_of(values.called,
-                            [call](ExprRef const& called) { return call->contains(called.get()); }))
+        ContainsAnyLetter(call, values.called))
         return nullptr;
     const HeldReports reasons(Kernel::running());
     const OpenSymbols own(values.open, OwnLettersOf(call));
