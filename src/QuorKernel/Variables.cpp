@@ -123,6 +123,14 @@ std::vector<ExprRef> givenTo(SymbolValues::Value const& function, ExprObject con
     return ArgumentsOf(isPoint ? point.get() : call);
 }
 
+// What T(f, x) = f(x) - x f'(x) says of functions: T(sin, x).
+void takeFunctions(SymbolValues::Value& stored, std::vector<ExprRef>& arguments)
+{
+    if (stored.definition)
+        if (ExprRef function = FunctionOfFunctions(stored.definition.get(), arguments))
+            stored = {.expression = std::move(function)};
+}
+
 // Whether a function calls itself, or one that is being called or defined.
 bool leadsBack(ExprObject const* function)
 {
@@ -140,14 +148,15 @@ ExprRef formulaOfCall(ExprObject const* call)
     SymbolValues& values = Kernel::running().values;
     const ExprRef variable = VariableNamed(call->head()); // also of f_a(1)
     ExprObject const* const name = variable.get();
-    const SymbolValues::Value stored = name ? values.read(name) : SymbolValues::Value();
+    SymbolValues::Value stored = name ? values.read(name) : SymbolValues::Value();
     if (stored.isDelayed || !stored.expression || !stored.expression->isCallOf(Symbol::Function, 1) ||
         (stored.parameters > 0 && stored.parameters != call->length()) || leadsBack(name) ||
         ContainsAnyLetter(call, values.called))
         return nullptr;
     const HeldReports reasons(Kernel::running());
     const OpenSymbols own(values.open, OwnLettersOf(call));
-    const std::vector<ExprRef> arguments = ArgumentsOf(ExprMapParts(call, WithValuesOfLetters).get());
+    std::vector<ExprRef> arguments = ArgumentsOf(ExprMapParts(call, WithValuesOfLetters).get());
+    takeFunctions(stored, arguments);
     const ExprRef function = formulaFor(name, stored, arguments);
     std::vector<ExprObject const*> given;
     for (ExprRef const& argument : arguments)
@@ -206,9 +215,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (callsItself && !std::ranges::all_of(arguments, IsFraction, &ExprRef::get) &&
         kernel.values.needsStart(symbol))
         return nullptr; // f(n - 1), for any n
-    if (stored.definition)
-        if (ExprRef function = FunctionOfFunctions(stored.definition.get(), arguments))
-            stored = {.expression = std::move(function)};
+    takeFunctions(stored, arguments);
     if (callsItself)
         std::ranges::transform(arguments, arguments.begin(), withShortNumbers);
     const ExprRef value = valueNow(symbol, formulaFor(symbol, stored, arguments).get(), stored);
