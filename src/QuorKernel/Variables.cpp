@@ -157,7 +157,9 @@ ExprRef formulaOfCall(ExprObject const* call)
     const OpenSymbols own(values.open, OwnLettersOf(call));
     std::vector<ExprRef> arguments = ArgumentsOf(ExprMapParts(call, WithValuesOfLetters).get());
     takeFunctions(stored, arguments);
-    const ExprRef function = formulaFor(name, stored, arguments);
+    // The k of f_k is that of d(k) = f_k(1), too.
+    const ExprRef function = name == call->head() ? formulaFor(name, stored, arguments)
+                                                  : WithLettersApart(stored.expression, arguments);
     std::vector<ExprObject const*> given;
     for (ExprRef const& argument : arguments)
         given.push_back(argument.get());
