@@ -278,7 +278,7 @@
              (with-signs-at place (car given)
                (lambda ()
                  (with-integrals
-                   (derivative-at (evaluate-to-derive (called-with place function)) (variable-of place) (cadar head) (car given)))))))
+                   (derivative-at (settled (evaluate-to-derive (called-with place function))) (variable-of place) (cadar head) (car given)))))))
           (t (refuse "unknown" head)))))
 (mapc 'know-name '(|Function| |Slot|))
 (defun called-with (letter function)

@@ -373,10 +373,15 @@ ExprRef asFormula(ExprRef const& function, std::size_t count,
     const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
     std::vector<ExprRef> letters, slots;
     for (int i = 1; i <= int(count); ++i) {
-        letters.push_back(MakeSymbolExpr("x$" + std::to_string(i)));
+        std::string name = "x$" + std::to_string(i);
+        while (function->containsSymbolNamed(name.c_str())) // of a derivative in a derivative
+            name += '$';
+        letters.push_back(MakeSymbolExpr(name));
         slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
     }
-    const ExprRef formula = valueOf(MakeFunctionExpr(function, std::span(letters)).get());
+    ExprRef formula = valueOf(MakeFunctionExpr(function, std::span(letters)).get());
+    if (formula->contains(BuiltinSymbol(Symbol::Function))) // whose # is another one
+        formula = WithExactValues(formula.get());
     return MakeFunctionExpr(Symbol::Function, ReplaceLetters(formula, letters, slots));
 }
 
@@ -548,6 +553,7 @@ static std::vector<ExprRef> givenIn(ExprObject const* formula, std::span<ExprRef
         if (place < arguments.size())
             given.push_back(arguments[place]);
     } else if (HasArguments(formula)) {
+        given = givenIn(formula->head(), arguments); // of f'(1)
         for (ExprRef const& part : ArgumentsOf(formula))
             std::ranges::move(givenIn(part.get(), arguments), std::back_inserter(given));
     }
@@ -695,6 +701,14 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
 {
     if (!HasArguments(function))
         return nullptr;
+    if (function->isCallOf("With", 2)) { // which is no step, but puts in what is given
+        std::vector<ExprRef> names, values;
+        for (ExprRef const& constant : ArgumentsOf(function->part(1))) {
+            names.emplace_back(constant->part(1));
+            values.emplace_back(constant->part(2));
+        }
+        return LetterGivenAgain(ReplaceLetters(function->part(2), names, values).get(), arguments);
+    }
     if (function->isCallOf(Symbol::Set, 2) &&
         ContainsAnyLetter(function->part(1), LettersIn(MakeListExpr(arguments).get())))
         return function->part(1); // a step gives it a value

@@ -99,7 +99,8 @@ bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
     if (body->isCallOf(Symbol::Function))
         return ContainsLetter(body, name.get());
     const std::vector<ExprRef> parts = ArgumentsOf(body);
-    return std::ranges::any_of(parts,
+    return isInInnerFunction(name, body->head()) || // that of f'(1)
+           std::ranges::any_of(parts,
                                [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 

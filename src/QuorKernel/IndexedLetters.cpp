@@ -249,7 +249,7 @@ bool ContainsLetter(ExprObject const* expression, ExprObject const* letter)
     if (hasIndex && isNamedBy(letter, expression))
         return true;
     const std::vector<ExprRef> parts = ArgumentsOf(expression);
-    return expression->head() == letter ||
+    return ContainsLetter(expression->head(), letter) || // also that of f'(1), for f = #^2 + a &
            std::any_of(parts.begin() + hasIndex, parts.end(), [=](ExprRef const& part) {
                return !(hasIndex && IsLabel(part.get())) && ContainsLetter(part.get(), letter);
            });

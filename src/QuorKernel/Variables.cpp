@@ -124,14 +124,21 @@ std::vector<ExprRef> givenTo(SymbolValues::Value const& function, ExprObject con
     return ArgumentsOf(isPoint ? point.get() : call);
 }
 
+// What T(f, x) = f(x) - x f'(x) says of functions: T(sin, x).
+void takeFunctions(SymbolValues::Value& stored, std::vector<ExprRef>& arguments)
+{
+    if (stored.definition)
+        if (ExprRef function = FunctionOfFunctions(stored.definition.get(), arguments))
+            stored = {.expression = std::move(function)};
+}
+
 // Whether a function calls itself, or one that is being called or defined.
 bool leadsBack(ExprObject const* function)
 {
     SymbolValues const& values = Kernel::running().values;
     const ExprRef formula = values.get(function).expression;
-    return formula->contains(function) || IsAmong(function, values.called) ||
-           std::ranges::any_of(values.called,
-                               [&formula](ExprRef const& called) { return formula->contains(called.get()); });
+    return ContainsLetter(formula.get(), function) || IsAmong(function, values.called) ||
+           ContainsAnyLetter(formula.get(), values.called);
 }
 
 // What a function says of what it is given here, with nothing worked out. Null for one that is worked out
@@ -140,17 +147,20 @@ bool leadsBack(ExprObject const* function)
 ExprRef formulaOfCall(ExprObject const* call)
 {
     SymbolValues& values = Kernel::running().values;
-    ExprObject const* const name = call->head();
-    const SymbolValues::Value stored = name->isSymbol() ? values.read(name) : SymbolValues::Value();
+    const ExprRef variable = VariableNamed(call->head()); // also of f_a(1)
+    ExprObject const* const name = variable.get();
+    SymbolValues::Value stored = name ? values.read(name) : SymbolValues::Value();
     if (stored.isDelayed || !stored.expression || !stored.expression->isCallOf(Symbol::Function, 1) ||
         (stored.parameters > 0 && stored.parameters != call->length()) || leadsBack(name) ||
-        std::ranges::any_of(values.called,
-                            [call](ExprRef const& called) { return call->contains(called.get()); }))
+        ContainsAnyLetter(call, values.called))
         return nullptr;
     const HeldReports reasons(Kernel::running());
     const OpenSymbols own(values.open, OwnLettersOf(call));
-    const std::vector<ExprRef> arguments = ArgumentsOf(ExprMapParts(call, WithValuesOfLetters).get());
-    const ExprRef function = formulaFor(name, stored, arguments);
+    std::vector<ExprRef> arguments = ArgumentsOf(ExprMapParts(call, WithValuesOfLetters).get());
+    takeFunctions(stored, arguments);
+    // The k of f_k is that of d(k) = f_k(1), too.
+    const ExprRef function = name == call->head() ? formulaFor(name, stored, arguments)
+                                                  : WithLettersApart(stored.expression, arguments);
     std::vector<ExprObject const*> given;
     for (ExprRef const& argument : arguments)
         given.push_back(argument.get());
@@ -243,9 +253,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (callsItself && !std::ranges::all_of(arguments, IsFraction, &ExprRef::get) &&
         kernel.values.needsStart(symbol))
         return nullptr; // f(n - 1), for any n
-    if (stored.definition)
-        if (ExprRef function = FunctionOfFunctions(stored.definition.get(), arguments))
-            stored = {.expression = std::move(function)};
+    takeFunctions(stored, arguments);
     if (callsItself)
         std::ranges::transform(arguments, arguments.begin(), withShortNumbers);
     const ExprRef value = valueNow(symbol, formulaFor(symbol, stored, arguments).get(), stored);
