@@ -506,10 +506,14 @@ std::vector<ExprRef> LettersOfCall(ExprObject const* call)
 {
     AlgebraFunction const* const function = functionCalled(call);
     std::vector<ExprRef> letters;
-    if (!function)
-        for (const int place : Kernel::running().values.get(call->head()).letters)
+    if (!function) {
+        const SymbolValues::Value value = Kernel::running().values.get(call->head());
+        for (const int place : value.letters)
             if (place <= call->length() && (IsName(call->part(place)) || call->part(place)->isList()))
                 addLetters(call->part(place), Unknowns::All, letters);
+        std::ranges::copy_if(value.formulasOf, std::back_inserter(letters),
+                             [call](ExprRef const& letter) { return ContainsLetter(call, letter.get()); });
+    }
     if (!function || function->unknowns == Unknowns::None)
         return letters;
     const std::vector<ExprRef> arguments = argumentsFor(function, call);
@@ -695,6 +699,17 @@ ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> argum
 {
     const std::vector<ExprRef> numbers = givenInRanges(function.get(), arguments);
     return numbers.empty() ? function : WithOwnLetters(function, numbers);
+}
+
+bool TakesFormulaOf(ExprRef const& letter, ExprObject const* function)
+{
+    if (!HasArguments(function))
+        return false;
+    const auto isPlace = [](ExprRef const& part) { return part->contains(BuiltinSymbol(Symbol::Slot)); };
+    return (!CountsByLetter(function) && IsAmong(letter, LettersOfCall(function)) &&
+            isPlace(function->part(1)) && !ContainsLetter(function->part(1), letter.get())) ||
+           std::ranges::any_of(ArgumentsOf(function),
+                               [&letter](ExprRef const& part) { return TakesFormulaOf(letter, part.get()); });
 }
 
 ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments)

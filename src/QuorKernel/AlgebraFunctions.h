@@ -36,6 +36,9 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
 // The function, to be called with these arguments. What is given for n in sum(k n, k, 1, n) is a number and
 // has nothing to do with k, which gets another name where it stands there, too.
 ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> arguments);
+// Whether a function is given formulas of the letter, as f in diff(x diff(f, x), x) and integrate(f, x, 0,
+// 1): nothing else there holds an x to work with. What is added up n times may well be a number.
+bool TakesFormulaOf(ExprRef const& letter, ExprObject const* function);
 // A letter with which the function works itself, as x in integrate(exp(-a x^3), x, 0, 1), and that stands in
 // what is given for a, too. Null for none.
 ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments);

@@ -332,12 +332,17 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         for (int i = 1; i <= target->length(); ++i)
             if (isGivenAsLetter(target->part(i, 1), value))
                 letters.push_back(i);
-        const ExprRef forNumbers = withDerivatives(value);
+        const ExprRef function = functionOf(target, ExprRef(value)), forNumbers = withDerivatives(value);
+        std::vector<ExprRef> formulasOf = LettersWithin(function->part(1));
+        std::erase_if(formulasOf, [&function](ExprRef const& letter) {
+            return !TakesFormulaOf(letter, function->part(1));
+        });
         Kernel::running().values.set(
             target->head(),
-            {.expression = functionOf(target, ExprRef(value)),
+            {.expression = function,
              .parameters = target->length(),
              .letters = std::move(letters),
+             .formulasOf = std::move(formulasOf),
              .forNumbers = forNumbers == ExprRef(value) ? nullptr : functionOf(target, forNumbers),
              .definition = MakeListExpr(Kernel::running().inputRead, target)});
         return true;

@@ -19,7 +19,7 @@ void addCounters(ExprObject const* expression, std::vector<ExprRef>& counters)
     if (!expression->isCall())
         return;
     addCounters(expression->head(), counters); // f'(a) has f there, and all that f adds up
-    const bool counts = expression->hasHead("Sum") || expression->hasHead("Product");
+    const bool counts = CountsByLetter(expression);
     for (int i = 1; i <= expression->length(); ++i) {
         ExprObject const* const part = expression->part(i);
         ExprObject const* const letter = part->isList() && part->length() > 0 ? part->part(1) : part;
@@ -111,6 +111,11 @@ ExprRef IndexedLetters::toNames(ExprObject const* expression) const
 {
     const ExprRef answer = isFunctionC() ? withLettersForConstants(expression) : ExprRef(expression);
     return names.empty() ? answer : ExprReplaceAll(answer, symbols, names);
+}
+
+bool CountsByLetter(ExprObject const* call)
+{
+    return call->hasHead("Sum") || call->hasHead("Product");
 }
 
 bool IsNameWithIndex(ExprObject const* expression)

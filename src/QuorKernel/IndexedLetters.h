@@ -22,6 +22,8 @@ private:
     std::vector<ExprRef> names, symbols;
 };
 
+// As a sum and a product do, whose letter is a whole number.
+bool CountsByLetter(ExprObject const* call);
 // Whether it is a name such as x₀, which has nothing to do with what x and x(t) are. Without a value of its
 // own, x₂ is the second entry of a list x.
 bool IsNameWithIndex(ExprObject const* expression);

@@ -30,12 +30,13 @@ public:
     {
         ExprRef expression; // null without a value
         bool isDelayed = false;
-        bool isData = false;        // numbers and texts, in lists: to evaluate it would change nothing
-        int parameters = 0;         // of a function that was defined with names for them
-        std::vector<int> letters{}; // which of them are letters, as the second of T(f, x) = diff(f, x)
-        ExprRef forNumbers{};       // a function's formula with its derivatives worked out. Null without any
-        bool isLocal = false;       // of a loop or a block
-        unsigned since = 0;         // of a local one: which it is
+        bool isData = false;               // numbers and texts, in lists: to evaluate it would change nothing
+        int parameters = 0;                // of a function that was defined with names for them
+        std::vector<int> letters{};        // which of them are letters, as the second of T(f, x) = diff(f, x)
+        std::vector<ExprRef> formulasOf{}; // whose formulas it is given, as those of x in T(f) = diff(f, x)
+        ExprRef forNumbers{}; // a function's formula with its derivatives worked out. Null without any
+        bool isLocal = false; // of a loop or a block
+        unsigned since = 0;   // of a local one: which it is
         std::shared_ptr<WrittenForm const> written{}; // null where that is the expression
         ExprRef definition{}; // of a function, {input, f[x_]}: who gives it another one reads that again
 

@@ -61,10 +61,11 @@ ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
     SymbolValues const& values = Kernel::running().values;
     std::vector<ExprRef> toCome = values.open;
     std::erase_if(toCome, [&](ExprRef const& letter) {
-        return !IsAmong(letter, values.parameters) &&
-               std::ranges::none_of(given, [&letter](ExprRef const& part) {
-                   return ContainsLetter(part.get(), letter.get());
-               });
+        const auto holdsLetter = [&letter](ExprRef const& part) {
+            return ContainsLetter(part.get(), letter.get());
+        };
+        return TakesFormulaOf(letter, formula.get()) ||
+               (!IsAmong(letter, values.parameters) && std::ranges::none_of(given, holdsLetter));
     });
     if (toCome.empty())
         return formula;
@@ -103,8 +104,9 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
     const ExprRef formula = withNumbersToCome(function, arguments);
-    if (const ExprRef inner =
-            hasLetters && formula == function ? LetterGivenAgain(function.get(), arguments) : nullptr)
+    const ExprRef inner =
+        hasLetters && formula == function ? LetterGivenAgain(function.get(), arguments) : nullptr;
+    if (inner && !TakesFormulaOf(inner, function.get()))
         Kernel::running().report(
             "General", "letter",
             Told("The formula of {1} works with {2}, too. What is given stands in it as it is written.",
