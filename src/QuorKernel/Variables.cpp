@@ -8,6 +8,7 @@
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/FunctionsOfLists.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
@@ -16,7 +17,6 @@
 #include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
-#include <ranges>
 #include <span>
 #include <vector>
 
@@ -169,70 +169,6 @@ ExprRef formulaOfCall(ExprObject const* call)
     return reasons.holdsSome() ? nullptr : SubstituteSlots(function->part(1), given);
 }
 
-// Whether a list of so many numbers stands in it.
-bool holdsNumbers(ExprRef const& part, int count)
-{
-    if (!part->isCall() || (part->isListOf(count) && LettersIn(part.get()).empty()))
-        return part->isListOf(count);
-    return std::ranges::any_of(ArgumentsOf(part.get()),
-                               [count](ExprRef const& inner) { return holdsNumbers(inner, count); });
-}
-
-// What can't work with a list as a whole, as most equations, has a value for each of its entries. Null where
-// that has none either.
-ExprRef valuesForEntries(ExprObject const* function, ExprRef const& formula,
-                         std::vector<ExprRef> const& arguments)
-{
-    const auto list = std::ranges::find_if(arguments, &ExprObject::isList, &ExprRef::get);
-    const int count = (*list)->length();
-    const auto hasOtherLength = [count](ExprRef const& given) {
-        return given->isList() && given->length() != count;
-    };
-    if (std::ranges::any_of(arguments, hasOtherLength))
-        return nullptr;
-    HeldReports reports(Kernel::running());
-    std::vector<ExprRef> values;
-    try {
-        for (int i = 1; i <= count; ++i) {
-            std::vector<ExprRef> entries = arguments;
-            for (ExprRef& given : entries)
-                if (given->isList())
-                    given = given->part(i);
-            values.push_back(Evaluate(MakeFunctionExpr(function, std::span(entries)).get()));
-            if (HoldsList(values.back()))
-                values.back() = WithExactValues(values.back().get());
-            if (HoldsList(values.back()) && holdsNumbers(formula, count)) // which may belong to these entries
-                return nullptr;
-        }
-    } catch (NoValueSignal) {
-        return nullptr;
-    }
-    reports.tell();
-    return MakeListExpr(std::span(values));
-}
-
-// Whether a function adds up or multiplies entries up to a list that it is given, as F({1, 2, 3}) does after
-// F(k) = sum(p_i, i, 1, k). Only one end at a time says which entries these are.
-bool takesEntriesUpToList(ExprObject const* part, std::vector<ExprRef> const& arguments)
-{
-    if (!part->isCall())
-        return false;
-    const auto endsWithList = [&arguments](ExprRef const& range) {
-        if (!range->isList() || range->length() < 3 || !range->part(3)->contains(BuiltinSymbol(Symbol::Slot)))
-            return false;
-        const ExprRef end = MakeFunctionExpr(Symbol::Function, range->part(3));
-        return Evaluate(MakeFunctionExpr(end, std::span(arguments)).get())->isList();
-    };
-    const std::vector<ExprRef> parts = ArgumentsOf(part);
-    const bool takesEntries =
-        (part->hasHead("Sum") || part->hasHead("Product")) &&
-        (part->contains(BuiltinSymbol(Symbol::Part)) || part->containsSymbolNamed("Subscript"));
-    return (takesEntries && std::ranges::any_of(parts | std::views::drop(1), endsWithList)) ||
-           std::ranges::any_of(parts, [&arguments](ExprRef const& inner) {
-               return takesEntriesUpToList(inner.get(), arguments);
-           });
-}
-
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -287,21 +223,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         const bool isToCome = value->contains(symbol) && ContainsAnyLetter(request, kernel.values.parameters);
         return isToCome && result->contains(symbol) ? nullptr : result;
     }
-    HeldReports reasons(kernel);
-    try {
-        const ExprRef values = takesEntriesUpToList(value.get(), arguments)
-                                   ? valuesForEntries(symbol, value, arguments)
-                                   : nullptr;
-        const ExprRef result = values ? values : work();
-        reasons.tell();
-        return result;
-    } catch (NoValueSignal) {
-        reasons.end();
-        if (ExprRef values = valuesForEntries(symbol, value, arguments))
-            return values;
-        reasons.tell();
-        throw;
-    }
+    return ValueForLists({symbol, value, arguments}, work);
 }
 
 // While x is 5, T(x^2, x) is still about x, after T(f, x) = diff(f, x). What nobody knows, as While, carries

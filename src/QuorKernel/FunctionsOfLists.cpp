@@ -1,0 +1,96 @@
+#include "QuorKernel/FunctionsOfLists.h"
+
+#include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
+#include "Expressions/RewriteExpr.h"
+#include "QuorKernel/AlgebraFunctions.h"
+#include "QuorKernel/ExactValues.h"
+#include "QuorKernel/Functions.h"
+#include "QuorKernel/Kernel.h"
+#include "QuorKernel/WrittenForm.h"
+
+#include <algorithm>
+#include <span>
+
+namespace {
+
+// Whether a list of so many numbers stands in it.
+bool holdsNumbers(ExprRef const& part, int count)
+{
+    if (!part->isCall() || (part->isListOf(count) && LettersIn(part.get()).empty()))
+        return part->isListOf(count);
+    return std::ranges::any_of(ArgumentsOf(part.get()),
+                               [count](ExprRef const& inner) { return holdsNumbers(inner, count); });
+}
+
+// Null where an entry has no value either.
+ExprRef valuesForEntries(FunctionOfLists const& function)
+{
+    const auto list = std::ranges::find_if(function.arguments, &ExprObject::isList, &ExprRef::get);
+    const int count = (*list)->length();
+    const auto hasOtherLength = [count](ExprRef const& given) {
+        return given->isList() && given->length() != count;
+    };
+    if (std::ranges::any_of(function.arguments, hasOtherLength))
+        return nullptr;
+    HeldReports reports(Kernel::running());
+    std::vector<ExprRef> values;
+    try {
+        for (int i = 1; i <= count; ++i) {
+            std::vector<ExprRef> entries = function.arguments;
+            for (ExprRef& given : entries)
+                if (given->isList())
+                    given = given->part(i);
+            values.push_back(Evaluate(MakeFunctionExpr(function.name, std::span(entries)).get()));
+            if (HoldsList(values.back()))
+                values.back() = WithExactValues(values.back().get());
+            if (HoldsList(values.back()) &&
+                holdsNumbers(function.formula, count)) // which may belong to these entries
+                return nullptr;
+        }
+    } catch (NoValueSignal) {
+        return nullptr;
+    }
+    reports.tell();
+    return MakeListExpr(std::span(values));
+}
+
+// As sum(mod(n, k), k, 1, n) does, while n is {6, 7}. Up to the length of a list it counts once.
+bool countsUpToList(ExprObject const* formula)
+{
+    const auto isList = [](ExprRef const& end) {
+        return HoldsList(end) && WithListWorkedOut(end.get())->isList();
+    };
+    for (int i = 1; HasArguments(formula) && i <= formula->length(); ++i) {
+        ExprObject const* const part = formula->part(i);
+        const bool hasEnds = IsRange(formula, i) && part->length() > 2; // unlike {k, {6, 7}}
+        if ((hasEnds && std::ranges::any_of(ArgumentsOf(part), isList)) || countsUpToList(part))
+            return true;
+    }
+    return false;
+}
+
+}
+
+ExprRef ValueForLists(FunctionOfLists const& function, std::function<ExprRef()> const& valueOfWhole)
+{
+    std::vector<ExprObject const*> given;
+    for (ExprRef const& argument : function.arguments)
+        given.push_back(argument.get());
+    const bool isForEach = function.formula->isCallOf(Symbol::Function, 1) &&
+                           countsUpToList(SubstituteSlots(function.formula->part(1), given).get());
+    if (ExprRef values = isForEach ? valuesForEntries(function) : nullptr)
+        return values;
+    HeldReports reasons(Kernel::running());
+    try {
+        const ExprRef value = valueOfWhole();
+        reasons.tell();
+        return value;
+    } catch (NoValueSignal) {
+        reasons.end();
+        if (ExprRef values = isForEach ? nullptr : valuesForEntries(function))
+            return values;
+        reasons.tell();
+        throw;
+    }
+}
