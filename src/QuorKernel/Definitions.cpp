@@ -225,7 +225,8 @@ bool isGivenAsLetter(ExprRef const& parameter, ExprObject const* body)
 // The parameters that are given as numbers, lists or formulas.
 std::vector<ExprRef> valuesAmong(std::vector<ExprRef> parameters, ExprObject const* body)
 {
-    std::erase_if(parameters, [body](ExprRef const& name) { return isGivenAsLetter(name, body); });
+    if (parameters.size() > 1) // one alone is no letter of anything else that is given
+        std::erase_if(parameters, [body](ExprRef const& name) { return isGivenAsLetter(name, body); });
     return parameters;
 }
 
