@@ -1015,7 +1015,8 @@ static std::optional<Remark> remarkOnMissingLetter(ExprObject const* input)
 static std::optional<Remark> remarkOnSharedValue(ExprObject const* statement, ExprRef const& value)
 {
     ExprObject const* const second = statement->isCallOf(Symbol::Set, 2) ? statement->part(2) : nullptr;
-    if (!second || !second->isCallOf(Symbol::Set, 2) || !IsName(second->part(1)) ||
+    const bool isEquation = value->isCallOf(Symbol::Equal); // as that of same(a, b) = a = b
+    if (!second || !second->isCallOf(Symbol::Set, 2) || !IsName(second->part(1)) || isEquation ||
         !FindUnsetSymbol(value.get()))
         return std::nullopt;
     ExprObject const* const first = statement->part(1);
