@@ -526,7 +526,11 @@ ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, Expr
     const ExprRef formula = WithFormulasOfLetters(WithValuesOfLetters(body.get()).get(), parameters);
     const bool wouldCallItself = // as v(x) = v[x] /. %
         formula->contains(target->head()) && !value->contains(target->head());
-    return wouldCallItself ? nullptr : formula;
+    // The x of grad(k x y, {x, y}) can be a letter alone, and that of {k y, k x} a number.
+    const auto needsLetter = [&formula, value](ExprRef const& parameter) {
+        return isGivenAsLetter(parameter, formula.get()) && !isGivenAsLetter(parameter, value);
+    };
+    return wouldCallItself || std::ranges::any_of(parameters, needsLetter) ? nullptr : formula;
 }
 
 // That of a function also under another name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the

@@ -1015,12 +1015,23 @@ static std::optional<Remark> remarkOnMissingLetter(ExprObject const* input)
 static std::optional<Remark> remarkOnSharedValue(ExprObject const* statement, ExprRef const& value)
 {
     ExprObject const* const second = statement->isCallOf(Symbol::Set, 2) ? statement->part(2) : nullptr;
-    if (!second || !second->isCallOf(Symbol::Set, 2) || !IsName(statement->part(1)) ||
-        !IsName(second->part(1)) || !FindUnsetSymbol(value.get()))
+    const bool isEquation = value->isCallOf(Symbol::Equal); // as that of same(a, b) = a = b
+    if (!second || !second->isCallOf(Symbol::Set, 2) || !IsName(second->part(1)) || isEquation ||
+        !FindUnsetSymbol(value.get()))
         return std::nullopt;
+    ExprObject const* const first = statement->part(1);
+    const auto isLetter = [](ExprRef const& part) { return IsName(part.get()); };
+    const bool isFunction = HasArguments(first) && first->head()->isSymbol() &&
+                            !IsSystemName(first->head()->text()) &&
+                            std::ranges::all_of(ArgumentsOf(first), isLetter); // line(m)
+    if (!isFunction && !IsName(first))
+        return std::nullopt;
+    std::string name = FormulaAsTyped(first);
+    std::ranges::replace(name, '[', '(');
+    std::ranges::replace(name, ']', ')');
     return Remark{"both",
                   Told("{1} and {2} both have this value now. An equation has brackets: {1} = ({2} = …).",
-                       {NameAsTyped(statement->part(1)), NameAsTyped(second->part(1))})};
+                       {name, NameAsTyped(second->part(1))})};
 }
 
 std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& value)

@@ -300,8 +300,11 @@ static ExprRef valueAsWritten(ExprObject const* name)
 ExprRef WithValuesOfLetters(ExprObject const* part)
 {
     SymbolValues const& values = Kernel::running().values;
-    if (part->isSymbol() && values.get(part).isFunction()) // the g of map(g, x)
-        return IsAmong(part, values.open) || leadsBack(part) ? ExprRef(part) : values.get(part).expression;
+    if (const ExprRef name = VariableNamed(part);
+        name && values.get(name.get()).isFunction()) // in map(g, x), g'(1)
+        return IsAmong(name, values.open) || leadsBack(name.get())
+                   ? ExprRef(part)
+                   : WithValuesOfLetters(values.get(name.get()).expression.get());
     if (part->isSymbol() || IsNameWithIndex(part))
         return valueAsWritten(part);
     if (!part->isCall() || part->isPackedArray())
