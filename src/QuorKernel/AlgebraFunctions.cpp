@@ -424,6 +424,11 @@ bool TakesValues(std::string_view name)
            std::ranges::find(ofConditions, name) == std::end(ofConditions);
 }
 
+bool Solves(ExprObject const* call)
+{
+    return call->hasHead("Solve") || call->hasHead("NSolve");
+}
+
 bool GivesFormulaOfLetter(ExprObject const* call)
 {
     AlgebraFunction const* const function = functionCalled(call);
@@ -775,8 +780,7 @@ static bool waitsForLooks(ExprObject const* call)
 {
     AlgebraFunction const* const function = functionCalled(call);
     const Basis basis = function ? function->basis : Basis::Value;
-    const bool solves = call->hasHead("Solve") || call->hasHead("NSolve");
-    const bool hasConditions = solves && call->length() > 2 && !IsName(call->part(3));
+    const bool hasConditions = Solves(call) && call->length() > 2 && !IsName(call->part(3));
     const std::vector<ExprRef> arguments = ArgumentsOf(call);
     const bool hasOpenLetter =
         !LettersOfCall(call).empty() && std::any_of(arguments.begin() + 1, arguments.end(), hasOpenIndex);

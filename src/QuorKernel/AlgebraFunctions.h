@@ -11,6 +11,8 @@
 bool IsAlgebraName(std::string_view name);
 // Whether what is given to it are values, as to Sin, and no equations, as to Solve.
 bool TakesValues(std::string_view name);
+// Whether it says what unknown letters are, by an equation for each.
+bool Solves(ExprObject const* call);
 // Whether the answer is a formula of the letter that this is about, as of diff(x^3, x) and a remainder of
 // polynomials, and tells no value of it.
 bool GivesFormulaOfLetter(ExprObject const* call);

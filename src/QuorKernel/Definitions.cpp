@@ -510,6 +510,26 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
     return letters.empty() ? nullptr : std::make_shared<WrittenForm const>(WrittenForm{formula, letters});
 }
 
+// In g(y) = x /. solve(f(x) = y, x), x is gone once it is replaced: that of g(x) is another one.
+ExprRef withUnknownsApart(ExprObject const* part)
+{
+    if (!part->isCall())
+        return part;
+    const ExprRef formula = ExprMapParts(part, withUnknownsApart);
+    ExprObject const* solution = formula->isCallOf("ReplaceAll", 2) ? formula->part(2) : nullptr;
+    while (solution && solution->hasHead("Part")) // solve(…)[[1]]
+        solution = solution->part(1);
+    if (!solution || !Solves(solution))
+        return formula;
+    std::vector<ExprRef> letters = LettersOfCall(solution), own;
+    std::erase_if(letters, [solution](ExprRef const& letter) {
+        return !ContainsLetter(solution->part(1), letter.get()); // that of a formula to be given
+    });
+    for (ExprRef const& letter : letters)
+        own.push_back(MakeSymbolExpr(NameAsTyped(letter.get()) + '$'));
+    return ReplaceLetters(formula, letters, own);
+}
+
 // What a function is said to be, with the values that hold now. Each call works it out. Null where only its
 // value can be kept.
 ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, ExprObject const* value)
@@ -522,7 +542,8 @@ ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, Expr
     if (!wereOpen && std::ranges::any_of(parameters, hasValue))
         return nullptr;
     const OpenSymbols open(Kernel::running().values.open, parameters);
-    const ExprRef body = WithOwnLetters(ExprRef(call->part(2)), valuesAmong(parameters, call->part(2)));
+    const ExprRef body =
+        WithOwnLetters(withUnknownsApart(call->part(2)), valuesAmong(parameters, call->part(2)));
     const ExprRef formula = WithFormulasOfLetters(WithValuesOfLetters(body.get()).get(), parameters);
     const bool wouldCallItself = // as v(x) = v[x] /. %
         formula->contains(target->head()) && !value->contains(target->head());
