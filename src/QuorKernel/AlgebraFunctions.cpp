@@ -628,6 +628,14 @@ std::vector<ExprRef> LettersOfReplacement(ExprObject const* replacement)
     return letters;
 }
 
+ExprRef WithOtherLetters(ExprRef const& formula, std::span<ExprRef const> letters)
+{
+    std::vector<ExprRef> others;
+    for (ExprRef const& letter : letters)
+        others.push_back(MakeSymbolExpr(NameAsTyped(letter.get()) + '$'));
+    return ReplaceLetters(formula, letters, others);
+}
+
 // y[x] == x^2, as a rule, is for any x, and that is none of the numbers: y[x$] == x$^2.
 static ExprRef withPlaceApart(ExprObject const* rules, std::span<ExprRef const> numbers)
 {
@@ -638,21 +646,18 @@ static ExprRef withPlaceApart(ExprObject const* rules, std::span<ExprRef const> 
     if (!told || !HasArguments(told) || !IsName(told->head()) || told->length() != 1 ||
         !IsAmong(VariableNamed(told->part(1)), numbers))
         return rules;
-    const ExprRef place(told->part(1)), own = MakeSymbolExpr(NameAsTyped(place.get()) + '$');
-    return ReplaceLetters(ExprRef(rules), {&place, 1}, {&own, 1});
+    const ExprRef place(told->part(1));
+    return WithOtherLetters(ExprRef(rules), {&place, 1});
 }
 
 static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef const> numbers)
 {
-    std::vector<ExprRef> letters = LettersReplacedBy(replacement->part(2)), own;
+    std::vector<ExprRef> letters = LettersReplacedBy(replacement->part(2));
     std::erase_if(letters, [numbers](ExprRef const& letter) { return !IsAmong(letter, numbers); });
-    for (ExprRef const& letter : letters)
-        own.push_back(MakeSymbolExpr(NameAsTyped(letter.get()) + '$'));
-    const auto withOwn = [&](ExprRef const& part) { return ReplaceLetters(part, letters, own); };
-    const auto ruleForOwn = [&](ExprObject const* rule) {
-        const bool isReplacement = rule->isRule() || rule->isCallOf(Symbol::Equal, 2);
-        return isReplacement ? ExprReplacePart(rule, 1, withOwn(ExprRef(rule->part(1))))
-                             : withOwn(ExprRef(rule));
+    const auto ruleForOwn = [&letters](ExprObject const* rule) {
+        return IsReplacement(rule)
+                   ? ExprReplacePart(rule, 1, WithOtherLetters(ExprRef(rule->part(1)), letters))
+                   : WithOtherLetters(ExprRef(rule), letters);
     };
     if (letters.empty())
         return replacement;
@@ -660,7 +665,7 @@ static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef con
     for (ExprRef const& letter : letters)
         formula = withFormulasOf(letter, formula.get());
     ExprObject const* const rules = replacement->part(2);
-    return MakeFunctionExpr("ReplaceAll", withOwn(formula),
+    return MakeFunctionExpr("ReplaceAll", WithOtherLetters(formula, letters),
                             rules->isList() ? ExprMapParts(rules, ruleForOwn) : ruleForOwn(rules));
 }
 
@@ -841,13 +846,10 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 static bool worksWith(ExprObject const* call, ExprRef const& letter)
 {
     const SymbolValues::Value function = Kernel::running().values.get(call->head());
-    const bool callsItself = function.isFunction() && function.expression->contains(call->head());
-    const std::vector<ExprRef> letters =
-        callsItself ? std::vector<ExprRef>()
-        : function.isFunction()
-            ? LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())
-            : std::vector<ExprRef>();
-    return IsAmong(letter, letters) || IsAmong(letter, LettersOfCall(call));
+    const bool isGivenLetters = function.isFunction() && !function.expression->contains(call->head());
+    return IsAmong(letter, LettersOfCall(call)) ||
+           (isGivenLetters &&
+            IsAmong(letter, LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())));
 }
 
 // The a of f(x) = a x is another one than that by which table(f(a), a, 1, 3) counts: it keeps its value. Null
@@ -859,8 +861,8 @@ static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
     if (!value || function.expression->contains(call->head()) ||
         !IsAmong(letter, LettersIn(function.expression.get())))
         return nullptr;
-    ExprRef const& formula = function.written ? function.written->formula : function.expression;
-    return MakeFunctionExpr(ReplaceLetters(formula, {&letter, 1}, {&value, 1}), ArgumentsOf(call));
+    return MakeFunctionExpr(ReplaceLetters(function.expression, {&letter, 1}, {&value, 1}),
+                            ArgumentsOf(call));
 }
 
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)

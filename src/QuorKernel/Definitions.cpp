@@ -502,7 +502,7 @@ std::shared_ptr<WrittenForm const> writtenForm(ExprObject const* target, ExprObj
 {
     ExprObject const* const written = call->part(2);
     const bool hasSteps = written->contains(BuiltinSymbol(Symbol::CompoundExpression)); // taken once
-    if (hasSteps || !IsName(target) ||
+    if (hasSteps || !IsName(target) || WorksOnLetters(written) ||
         !Kernel::running().isStatement(call)) // a loop would add one form to the other
         return nullptr;
     const ExprRef formula = WithFormulasOfLetters(WithValuesOfLetters(written).get());
@@ -521,13 +521,11 @@ ExprRef withUnknownsApart(ExprObject const* part)
         solution = solution->part(1);
     if (!solution || !Solves(solution))
         return formula;
-    std::vector<ExprRef> letters = LettersOfCall(solution), own;
+    std::vector<ExprRef> letters = LettersOfCall(solution);
     std::erase_if(letters, [solution](ExprRef const& letter) {
         return !ContainsLetter(solution->part(1), letter.get()); // that of a formula to be given
     });
-    for (ExprRef const& letter : letters)
-        own.push_back(MakeSymbolExpr(NameAsTyped(letter.get()) + '$'));
-    return ReplaceLetters(formula, letters, own);
+    return WithOtherLetters(formula, letters);
 }
 
 // What a function is said to be, with the values that hold now. Each call works it out. Null where only its

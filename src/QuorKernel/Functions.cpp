@@ -100,6 +100,14 @@ bool IsFunctionName(std::string_view name)
     return registered().contains(name);
 }
 
+ExprRef BodyFor(ExprRef const& function, std::span<ExprRef const> arguments)
+{
+    std::vector<ExprObject const*> given;
+    for (ExprRef const& argument : arguments)
+        given.push_back(argument.get());
+    return SubstituteSlots(function->part(1), given);
+}
+
 ExprRef Evaluate(ExprObject const* expression)
 {
     Kernel::running().step();

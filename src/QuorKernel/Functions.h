@@ -49,6 +49,8 @@ inline constexpr double LongestList = 1 << 25;
 
 // The value of an expression here; nobody else is asked.
 ExprRef Evaluate(ExprObject const* expression);
+// What a function that is written with # says of these, with nothing worked out.
+ExprRef BodyFor(ExprRef const& function, std::span<ExprRef const> arguments);
 
 // 0.5 mL * 3 as 1.5 mL, in formulas of what has no value.
 ExprRef GatherNumbers(ExprObject const* value);

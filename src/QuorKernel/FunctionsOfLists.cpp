@@ -74,11 +74,8 @@ bool countsUpToList(ExprObject const* formula)
 
 ExprRef ValueForLists(FunctionOfLists const& function, std::function<ExprRef()> const& valueOfWhole)
 {
-    std::vector<ExprObject const*> given;
-    for (ExprRef const& argument : function.arguments)
-        given.push_back(argument.get());
     const bool isForEach = function.formula->isCallOf(Symbol::Function, 1) &&
-                           countsUpToList(SubstituteSlots(function.formula->part(1), given).get());
+                           countsUpToList(BodyFor(function.formula, function.arguments).get());
     if (ExprRef values = isForEach ? valuesForEntries(function) : nullptr)
         return values;
     HeldReports reasons(Kernel::running());

@@ -158,13 +158,10 @@ ExprRef replacing(ExprObject const* name, ExprObject const* value, bool isFollow
 // Where something is asked, = compares: if(n = 0, 1, 2).
 ExprRef withQuestions(ExprRef call)
 {
-    const auto asksIn = [&call](int part) {
-        return part <= call->length() ? ExprReplacePart(call, part, AssigningNothing(call->part(part)))
-                                      : call;
-    };
     if (ConnectsConditions(call.get()) || call->isCallOf("Not"))
         return ExprMapParts(call.get(), AssigningNothing);
-    return call->isCallOf("If") || call->isCallOf("Piecewise") ? asksIn(1) : call;
+    const bool asksFirst = (call->isCallOf("If") || call->isCallOf("Piecewise")) && call->length() > 0;
+    return asksFirst ? ExprReplacePart(call, 1, AssigningNothing(call->part(1))) : call;
 }
 
 // Puts the operands in their places, and symbols into their contexts.

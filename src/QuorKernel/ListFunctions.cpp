@@ -461,11 +461,6 @@ ExprRef around(ExprObject const* call, EvaluationData&)
     return MakeListExpr(std::span(values));
 }
 
-bool isReplacement(ExprObject const* rule)
-{
-    return rule->isRule() || rule->isCallOf(Symbol::Equal, 2);
-}
-
 // y[3] and y'[x] are what the equation y[x] == x^2 says of each x.
 ExprRef withFunction(ExprObject const* expression, ExprRef const& name, ExprRef const& function)
 {
@@ -518,7 +513,7 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
                 results.push_back(std::move(result));
         return results.size() == rules.size() ? MakeListExpr(std::span(results)) : nullptr;
     }
-    if (!std::ranges::all_of(rules, isReplacement, &ExprRef::get))
+    if (!std::ranges::all_of(rules, IsReplacement, &ExprRef::get))
         return nullptr;
     std::vector<ExprRef> letters, values;
     for (ExprRef const& rule : rules) {
@@ -538,7 +533,7 @@ std::vector<ExprRef> lettersWithLists(ExprObject const* rules)
 {
     std::vector<ExprRef> letters;
     for (ExprRef const& rule : ItemsOf(rules))
-        if (isReplacement(rule.get()) && IsName(rule->part(1)) && HoldsList(rule->part(2)))
+        if (IsReplacement(rule.get()) && IsName(rule->part(1)) && HoldsList(rule->part(2)))
             letters.emplace_back(rule->part(1));
     return letters;
 }
@@ -547,8 +542,8 @@ std::vector<ExprRef> lettersWithLists(ExprObject const* rules)
 // Those of Solve[h[x] == 5, x] replace nothing: h is a function.
 void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool isNamed = false)
 {
-    const ExprRef name = VariableNamed(isReplacement(rules) ? rules->part(1) : rules);
-    if (isReplacement(rules))
+    const ExprRef name = VariableNamed(IsReplacement(rules) ? rules->part(1) : rules);
+    if (IsReplacement(rules))
         letters.push_back(name ? name : ExprRef(rules->part(1)->head()));
     else if (name) {
         const ExprRef value = isNamed ? nullptr : ValueOfName(name.get());
@@ -567,7 +562,7 @@ ExprRef equationOfReplaced(ExprObject const* call)
     ExprObject const* const rule = call->part(2);
     const ExprRef rules = rule->isCallOf(Symbol::Equal, 2) ? ValueOfName(rule->part(1)) : nullptr;
     const bool areRules = rules && (!rules->isList() || rules->length() > 0) &&
-                          std::ranges::all_of(ItemsOf(rules.get()), &isReplacement, &ExprRef::get);
+                          std::ranges::all_of(ItemsOf(rules.get()), &IsReplacement, &ExprRef::get);
     return areRules
                ? MakeFunctionExpr(Symbol::Equal, MakeFunctionExpr(call->head(), call->part(1), rule->part(1)),
                                   rule->part(2))

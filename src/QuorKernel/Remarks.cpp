@@ -850,11 +850,16 @@ static std::optional<Remark> remarkOnSharedConstant(ExprObject const* call, std:
                                                    FormulaAsTyped(call->part(1)), NameAsTyped(other))};
 }
 
+bool IsReplacement(ExprObject const* rule)
+{
+    return rule->isRule() || rule->isCallOf(Symbol::Equal, 2);
+}
+
 std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules)
 {
     std::vector<ExprRef> letters;
     for (ExprRef const& rule : rules->isList() ? ArgumentsOf(rules) : std::vector{ExprRef(rules)})
-        if ((rule->isRule() || rule->isCallOf(Symbol::Equal, 2)) && IsName(rule->part(1)))
+        if (IsReplacement(rule.get()) && IsName(rule->part(1)))
             letters.push_back(VariableNamed(rule->part(1)));
     return letters;
 }

@@ -24,6 +24,8 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
 std::optional<Remark> RemarkOnSum(ExprObject const* sum);
 // The letters of f(x, y) = …; none of another input.
 std::vector<ExprRef> ParametersDefinedBy(ExprObject const* input);
+// a -> 1 and b = 2.
+bool IsReplacement(ExprObject const* rule);
 // The a and b of {a -> 1, b = 2}.
 std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules);
 // The x of x(t) = t^2; empty where two functions are alike.

@@ -163,10 +163,7 @@ ExprRef formulaOfCall(ExprObject const* call)
     // The k of f_k is that of d(k) = f_k(1), too.
     const ExprRef function = name == call->head() ? formulaFor(name, stored, arguments)
                                                   : WithLettersApart(stored.expression, arguments);
-    std::vector<ExprObject const*> given;
-    for (ExprRef const& argument : arguments)
-        given.push_back(argument.get());
-    return reasons.holdsSome() ? nullptr : SubstituteSlots(function->part(1), given);
+    return reasons.holdsSome() ? nullptr : BodyFor(function, arguments);
 }
 
 // A symbol's value, or what its value makes of a call of it.

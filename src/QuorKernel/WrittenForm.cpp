@@ -48,6 +48,12 @@ static std::vector<ExprRef> lettersWorkedOn(ExprObject const* call)
     return letters;
 }
 
+bool WorksOnLetters(ExprObject const* call)
+{
+    return call->isCall() &&
+           (call->hasHead("Part") ? WorksOnLetters(call->part(1)) : !lettersWorkedOn(call).empty());
+}
+
 // Lists of numbers in sums, products and powers, which get letters: D[{3, 4} z^2, z] is {3, 4} 2 z, where
 // each number of a list z meets its own.
 static ExprRef withLettersForLists(ExprObject const* formula, std::vector<ExprRef>& letters,

@@ -19,6 +19,8 @@ std::vector<ExprRef> LettersIn(ExprObject const* formula);
 // Those that have no value.
 std::vector<ExprRef> UnsetLetters(ExprObject const* formula);
 
+// As diff(x^3, x) and solve(x^2 = a, x)[[1]] do.
+bool WorksOnLetters(ExprObject const* call);
 // What works on a letter, as diff(x^3, x) in 1 + diff(x^3, x), is worked out: that gives a formula, in which
 // its value stands later. It waits for other letters that are to come.
 ExprRef WithFormulasOfLetters(ExprObject const* part, std::span<ExprRef const> toCome = {});
