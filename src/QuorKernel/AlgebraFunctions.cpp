@@ -650,23 +650,28 @@ static ExprRef withPlaceApart(ExprObject const* rules, std::span<ExprRef const> 
     return WithOtherLetters(ExprRef(rules), {&place, 1});
 }
 
+// The rules, also those that have a name, for other letters than these: x$ -> 3 for x -> 3.
+static ExprRef withOthersReplaced(ExprObject const* rules, std::span<ExprRef const> letters)
+{
+    if (IsReplacement(rules))
+        return ExprReplacePart(rules, 1, WithOtherLetters(ExprRef(rules->part(1)), letters));
+    if (!rules->isCall())
+        return ValueOfName(rules) ? withOthersReplaced(ValueOfName(rules).get(), letters) : ExprRef(rules);
+    return ExprMapParts(rules,
+                        [letters](ExprObject const* part) { return withOthersReplaced(part, letters); });
+}
+
 static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef const> numbers)
 {
     std::vector<ExprRef> letters = LettersReplacedBy(replacement->part(2));
     std::erase_if(letters, [numbers](ExprRef const& letter) { return !IsAmong(letter, numbers); });
-    const auto ruleForOwn = [&letters](ExprObject const* rule) {
-        return IsReplacement(rule)
-                   ? ExprReplacePart(rule, 1, WithOtherLetters(ExprRef(rule->part(1)), letters))
-                   : WithOtherLetters(ExprRef(rule), letters);
-    };
     if (letters.empty())
         return replacement;
     ExprRef formula(replacement->part(1));
     for (ExprRef const& letter : letters)
         formula = withFormulasOf(letter, formula.get());
-    ExprObject const* const rules = replacement->part(2);
     return MakeFunctionExpr("ReplaceAll", WithOtherLetters(formula, letters),
-                            rules->isList() ? ExprMapParts(rules, ruleForOwn) : ruleForOwn(rules));
+                            withOthersReplaced(replacement->part(2), letters));
 }
 
 ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)

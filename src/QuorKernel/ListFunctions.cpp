@@ -538,24 +538,6 @@ std::vector<ExprRef> lettersWithLists(ExprObject const* rules)
     return letters;
 }
 
-// What these rules and equations replace: x and y of x -> 3 and y[t] == 2 t, also where they have a name.
-// Those of Solve[h[x] == 5, x] replace nothing: h is a function.
-void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool isNamed = false)
-{
-    const ExprRef name = VariableNamed(IsReplacement(rules) ? rules->part(1) : rules);
-    if (IsReplacement(rules))
-        letters.push_back(name ? name : ExprRef(rules->part(1)->head()));
-    else if (name) {
-        const ExprRef value = isNamed ? nullptr : ValueOfName(name.get());
-        if (value)
-            addReplaced(value.get(), letters, true);
-    } else if (rules->isCall() && LettersOfCall(rules).empty()) {
-        addReplaced(rules->head(), letters, isNamed);
-        for (ExprRef const& part : ArgumentsOf(rules))
-            addReplaced(part.get(), letters, isNamed);
-    }
-}
-
 // After fitted = {a = 2}, a x /. fitted = 6 is the equation 2 x = 6: a name of rules is no letter to replace.
 ExprRef equationOfReplaced(ExprObject const* call)
 {
@@ -584,20 +566,13 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
     };
     ExprRef expression, rules, result;
     {
-        OpenSymbols open(Kernel::running().values.open);
-        const auto openReplaced = [&open](ExprObject const* given) {
-            std::vector<ExprRef> letters;
-            addReplaced(given, letters);
-            for (ExprRef const& letter : letters)
-                open.add(letter.get());
-        };
-        openReplaced(call->part(2));
+        const OpenSymbols given(Kernel::running().values.open, LettersReplacedBy(call->part(2)));
         {
             // y[t] == 2 t is for each t, whatever value that has.
             const OpenSymbols told(Kernel::running().values.open, LettersToldBy(call->part(2)));
             rules = valueOf(call->part(2));
         }
-        openReplaced(rules.get());
+        const OpenSymbols found(Kernel::running().values.open, LettersReplacedBy(rules.get()));
         expression = valueOf(call->part(1));
         if (const std::vector<ExprRef> letters = lettersWithLists(rules.get()); !letters.empty())
             expression = WithFormulasOfLetters(WithValuesOfLetters(call->part(1)).get());

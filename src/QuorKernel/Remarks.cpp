@@ -855,12 +855,26 @@ bool IsReplacement(ExprObject const* rule)
     return rule->isRule() || rule->isCallOf(Symbol::Equal, 2);
 }
 
+static void addReplaced(ExprObject const* rules, std::vector<ExprRef>& letters, bool isNamed = false)
+{
+    const ExprRef name = VariableNamed(IsReplacement(rules) ? rules->part(1) : rules);
+    if (IsReplacement(rules))
+        letters.push_back(name ? name : ExprRef(rules->part(1)->head()));
+    else if (name) {
+        const ExprRef value = isNamed ? nullptr : ValueOfName(name.get());
+        if (value)
+            addReplaced(value.get(), letters, true);
+    } else if (rules->isCall() && LettersOfCall(rules).empty()) {
+        addReplaced(rules->head(), letters, isNamed);
+        for (ExprRef const& part : ArgumentsOf(rules))
+            addReplaced(part.get(), letters, isNamed);
+    }
+}
+
 std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules)
 {
     std::vector<ExprRef> letters;
-    for (ExprRef const& rule : rules->isList() ? ArgumentsOf(rules) : std::vector{ExprRef(rules)})
-        if (IsReplacement(rule.get()) && IsName(rule->part(1)))
-            letters.push_back(VariableNamed(rule->part(1)));
+    addReplaced(rules, letters);
     return letters;
 }
 
@@ -896,7 +910,7 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span
     };
     for (ExprRef const& letter :
          call->isCallOf("ReplaceAll", 2) ? LettersReplacedBy(call->part(2)) : LettersOfCall(call)) {
-        bool isThere = isFree(letter) || IsAmong(letter, parameters);
+        bool isThere = isFree(letter) || IsAmong(letter, parameters) || IsCalledIn(call->part(1), letter);
         for (int i = 1; i <= call->length() && (i == 1 || isEquation(call->part(i))); ++i)
             isThere |= call->part(i)->containsSymbolNamed("Out") || DependsOn(letter.get(), call->part(i));
         if (!isThere)

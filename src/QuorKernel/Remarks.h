@@ -26,7 +26,8 @@ std::optional<Remark> RemarkOnSum(ExprObject const* sum);
 std::vector<ExprRef> ParametersDefinedBy(ExprObject const* input);
 // a -> 1 and b = 2.
 bool IsReplacement(ExprObject const* rule);
-// The a and b of {a -> 1, b = 2}.
+// What rules and equations replace: x and y of {x -> 3, y[t] == 2 t}, also where these have a name, s, or are
+// picked from others, s[[1]]. Those of Solve[h[x] == 5, x] replace nothing: h is a function.
 std::vector<ExprRef> LettersReplacedBy(ExprObject const* rules);
 // The x of x(t) = t^2; empty where two functions are alike.
 std::string NameOfFunction(ExprObject const* function);
