@@ -30,9 +30,20 @@ ExprRef withArguments(ExprObject const* model, std::vector<ExprRef>& arguments)
     return MakeFunctionExpr(model->head(), std::span(arguments));
 }
 
-// Counted from the end below 0. Null where nothing stands.
+// A number, as 3 and the 3/2 that a single solution comes to, or a formula of one.
+bool isOneValue(ExprObject const* expression)
+{
+    return expression->isAtom() ? expression->isNumber()
+                                : !IsComparison(expression) && expression->head()->isSymbol() &&
+                                      TakesValues(expression->head()->text());
+}
+
+// Counted from the end below 0. Null where nothing stands. One value alone is its only entry: nobody asks for
+// the 3 in 3/2.
 ExprRef partOf(ExprObject const* expression, int index)
 {
+    if (isOneValue(expression))
+        return index == 1 || index == -1 ? expression : nullptr;
     const bool isThere = index == 0 || (!expression->isAtom() && index >= -expression->length());
     return isThere ? expression->part(index < 0 ? expression->length() + 1 + index : index) : nullptr;
 }
@@ -89,9 +100,7 @@ ExprRef part(ExprObject const* call, EvaluationData&)
 template <int index>
 ExprRef endPart(ExprObject const* call, EvaluationData&)
 {
-    return call->length() == 1 && call->part(1)->length() > 0 && !isToCome(call->part(1))
-               ? partOf(call->part(1), index)
-               : nullptr;
+    return call->length() == 1 && !isToCome(call->part(1)) ? partOf(call->part(1), index) : nullptr;
 }
 
 // A letter may stand for a list, as in f(L) = Total[L]/Length[L], which is no average of values below a name.
