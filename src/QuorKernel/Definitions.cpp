@@ -618,8 +618,10 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     ExamineAssumption(target, value.get());
     if (!wouldHoldItself(target, value.get()) && assign(target, value.get(), false, written))
         return value;
-    if (nameInUse(target) || target->isCallOf(Symbol::Part))
-        return refuseTarget(target);
+    if (nameInUse(target) || target->isCallOf(Symbol::Part)) {
+        refuseTarget(target);
+        throw NoValueSignal();
+    }
     remarkOnKnownFunction(target, call->part(2));
     ExprObject const* const right = call->part(2);
     if (ConnectsConditions(right) || right->isCallOf(Symbol::Set, 2))
