@@ -727,7 +727,7 @@ bool TakesFormulaOf(ExprRef const& letter, ExprObject const* function)
                                [&letter](ExprRef const& part) { return TakesFormulaOf(letter, part.get()); });
 }
 
-ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments)
+static ExprRef letterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments, bool hasSteps)
 {
     if (!HasArguments(function))
         return nullptr;
@@ -737,9 +737,9 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
             names.emplace_back(constant->part(1));
             values.emplace_back(constant->part(2));
         }
-        return LetterGivenAgain(ReplaceLetters(function->part(2), names, values).get(), arguments);
+        return letterGivenAgain(ReplaceLetters(function->part(2), names, values).get(), arguments, hasSteps);
     }
-    if (function->isCallOf(Symbol::Set, 2) &&
+    if (hasSteps && function->isCallOf(Symbol::Set, 2) &&
         ContainsAnyLetter(function->part(1), LettersIn(MakeListExpr(arguments).get())))
         return function->part(1); // a step gives it a value
     for (ExprRef const& letter : LettersOfCall(function)) {
@@ -750,10 +750,16 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
             std::ranges::any_of(givenIn(function->part(1), arguments), holdsLetter))
             return letter;
     }
+    const bool takesSteps = hasSteps && !functionCalled(function); // those in solve(a x = b, x) are equations
     for (ExprRef const& part : ArgumentsOf(function))
-        if (ExprRef letter = LetterGivenAgain(part.get(), arguments))
+        if (ExprRef letter = letterGivenAgain(part.get(), arguments, takesSteps))
             return letter;
     return nullptr;
+}
+
+ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments)
+{
+    return letterGivenAgain(function, arguments, true);
 }
 
 void WaitForParametersIn(ExprObject const* expression)

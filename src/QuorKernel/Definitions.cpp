@@ -559,8 +559,7 @@ ExprRef formulaOfEquation(ExprObject const* function, ExprRef const& value)
     if (ExprRef formula = toldOf(function, value))
         return formula;
     ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
-    const bool isUnderOtherName = found && HasArguments(found) && found->head()->isSymbol() &&
-                                  !IsSystemName(found->head()->text()) && !ValueOfName(found->head()) &&
+    const bool isUnderOtherName = found && CallsOwnFunction(found) && !ValueOfName(found->head()) &&
                                   ArgumentsOf(found) == ArgumentsOf(function);
     return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2)) : nullptr;
 }
@@ -591,8 +590,7 @@ ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
 // f(0) = 1 says where f(n) = n f(n - 1) ends.
 bool isStart(ExprObject const* target)
 {
-    return HasArguments(target) && target->head()->isSymbol() && !IsSystemName(target->head()->text()) &&
-           std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
+    return CallsOwnFunction(target) && std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
 }
 
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.

@@ -488,13 +488,13 @@ bool addEntries(ExprObject const* values, std::vector<ExprRef>& entries)
 template <bool wantsLargest>
 ExprRef extreme(ExprObject const* call, EvaluationData&)
 {
-    if (call->length() > 1 && std::ranges::any_of(ArgumentsOf(call), &ExprObject::isList, &ExprRef::get))
+    std::vector<ExprRef> entries;
+    const bool hasLists = addEntries(call, entries);
+    if (hasLists && call->length() > 1)
         Kernel::running().report("General", "each",
                                  Told("This is one value for all. Table[{1}[a, 0], {a, x}] has one for each "
                                       "a in the list x.",
                                       {call->head()->text()}));
-    std::vector<ExprRef> entries;
-    const bool hasLists = addEntries(call, entries);
     if (entries.empty())
         return nullptr;
     if (!std::ranges::all_of(entries, isKnownNumber, &ExprRef::get))

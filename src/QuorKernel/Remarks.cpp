@@ -184,6 +184,8 @@ std::pair<int, int> partsWorkedOut(ExprObject const* value)
         return {1, 0};
     if (value->isCallOf(Symbol::RuleDelayed, 2) || value->hasHead("If"))
         return {1, 1};
+    if (value->isCallOf(Symbol::Equal, 2) && CallsOwnFunction(value->part(1))) // y[t] = … tells what y is
+        return {2, 2};
     return {value->hasHead("Table") ? 2 : firstBelowNames(value), value->length()};
 }
 
@@ -1040,9 +1042,8 @@ static std::optional<Remark> remarkOnSharedValue(ExprObject const* statement, Ex
         return std::nullopt;
     ExprObject const* const first = statement->part(1);
     const auto isLetter = [](ExprRef const& part) { return IsName(part.get()); };
-    const bool isFunction = HasArguments(first) && first->head()->isSymbol() &&
-                            !IsSystemName(first->head()->text()) &&
-                            std::ranges::all_of(ArgumentsOf(first), isLetter); // line(m)
+    const bool isFunction =
+        CallsOwnFunction(first) && std::ranges::all_of(ArgumentsOf(first), isLetter); // line(m)
     if (!isFunction && !IsName(first))
         return std::nullopt;
     std::string name = FormulaAsTyped(first);

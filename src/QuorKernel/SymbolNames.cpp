@@ -43,6 +43,11 @@ bool IsSystemName(std::string_view name)
            IsDisplayedHead(name) || IsNamedValue(name);
 }
 
+bool CallsOwnFunction(ExprObject const* call)
+{
+    return HasArguments(call) && call->head()->isSymbol() && !IsSystemName(call->head()->text());
+}
+
 ExprRef SymbolOfInput(std::string_view name, std::string_view context)
 {
     name = ShortSymbolName(name);

@@ -11,6 +11,8 @@ ExprRef WithShortSymbolNames(ExprObject const* expression);
 
 // Whether the kernel knows the name by itself, so that it is no variable.
 bool IsSystemName(std::string_view name);
+// f(x), for an f that is the user's.
+bool CallsOwnFunction(ExprObject const* call);
 std::string InSmallLetters(std::string_view name);
 // Whether they are the same but for one letter that is missing, too many or another one. Case doesn't count.
 bool AreAlikeNames(std::string_view name, std::string_view word);

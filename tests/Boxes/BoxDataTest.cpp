@@ -42,6 +42,7 @@ TEST(BoxDataTest, TellsTheKernelWhereANumberEnds)
     };
     EXPECT_EQ(input(u"2 e3"), R"(BoxData[RowBox[{"2", " ", "e3"}]])");
     EXPECT_EQ(input(u"x^2 e3"), R"(BoxData[RowBox[{RowBox[{"x", "^", "2"}], " ", "e3"}]])");
+    EXPECT_EQ(input(u"2 e3/4"), R"(BoxData[RowBox[{"2", " ", RowBox[{"e3", "/", "4"}]}]])");
     EXPECT_EQ(input(u"x^2 y"), R"(BoxData[RowBox[{RowBox[{"x", "^", "2"}], "y"}]])");
 }
 

@@ -32,13 +32,13 @@ bool isTimes(Box const& box)
 
 using Children = std::vector<Box const*>;
 
-// Many languages have 2e-3 for a number, but 2 e-3 for none, and x^2 e3 is a product.
+// Many languages have 2e-3 for a number, but 2 e-3 for none, and x^2 e3 and 2 e3/4 have products.
 bool keepsNumberApart(RowBox const& row, int index)
 {
     Box const& blank = *row.child(index);
     if (index == 0 || index + 1 == row.childCount() || !blank.is(BoxFlag::Leaf) || BoxIsInsertedToken(&blank))
         return false;
-    const std::u16string_view next = row.child(index + 1)->characters();
+    const std::u16string_view next = BoxFirstLeaf(row.child(index + 1))->characters();
     return BoxLastLeaf(row.child(index - 1))->getLexicalClass() == NumberLexicalClass &&
            next.find_first_of(u"eEbB") == 0;
 }
