@@ -813,24 +813,10 @@ bool getsValue(ExprObject const* target, std::vector<ExprRef> const& parameters)
     return IsName(target) && !IsAmong(ExprRef(target), parameters);
 }
 
-// The k of f_k(x) = x^2 - k x, which says what the function is for each k. A loop makes one function by each.
-std::vector<ExprRef> lettersOfFamily(ExprObject const* definition)
-{
-    ExprObject const* const function = definition->part(1)->head();
-    std::vector<ExprRef> letters;
-    for (int i = 2; IsNameWithIndex(function) && i <= function->length(); ++i)
-        if (ExprRef const letter(function->part(i)); letter->isSymbol() &&
-                                                     !Kernel::running().values.get(letter.get()).isLocal &&
-                                                     ContainsLetter(definition->part(2), letter.get()))
-            letters.push_back(letter);
-    return letters;
-}
-
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
-    const OpenSymbols family(Kernel::running().values.open, lettersOfFamily(call));
     if (const std::optional<NamedEntries> named = entriesNamedBy(call)) {
         const ExprRef value = set(named->definition.get(), data);
         return value ? ExprReplaceAll(value, named->entries, named->names) : nullptr;
