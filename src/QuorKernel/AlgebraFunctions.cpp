@@ -727,18 +727,24 @@ bool TakesFormulaOf(ExprRef const& letter, ExprObject const* function)
                                [&letter](ExprRef const& part) { return TakesFormulaOf(letter, part.get()); });
 }
 
+ExprRef WithConstantsPutIn(ExprObject const* formula)
+{
+    if (!formula->isCallOf("With", 2))
+        return formula;
+    std::vector<ExprRef> names, values;
+    for (ExprRef const& constant : ArgumentsOf(formula->part(1))) {
+        names.emplace_back(constant->part(1));
+        values.emplace_back(constant->part(2));
+    }
+    return ReplaceLetters(formula->part(2), names, values);
+}
+
 static ExprRef letterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments, bool hasSteps)
 {
     if (!HasArguments(function))
         return nullptr;
-    if (function->isCallOf("With", 2)) { // which is no step, but puts in what is given
-        std::vector<ExprRef> names, values;
-        for (ExprRef const& constant : ArgumentsOf(function->part(1))) {
-            names.emplace_back(constant->part(1));
-            values.emplace_back(constant->part(2));
-        }
-        return letterGivenAgain(ReplaceLetters(function->part(2), names, values).get(), arguments, hasSteps);
-    }
+    if (function->isCallOf("With", 2))
+        return letterGivenAgain(WithConstantsPutIn(function).get(), arguments, hasSteps);
     if (hasSteps && function->isCallOf(Symbol::Set, 2) &&
         ContainsAnyLetter(function->part(1), LettersIn(MakeListExpr(arguments).get())))
         return function->part(1); // a step gives it a value

@@ -43,6 +43,8 @@ ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> argum
 // Whether a function is given formulas of the letter, as f in diff(x diff(f, x), x) and integrate(f, x, 0,
 // 1): nothing else there holds an x to work with. What is added up n times may well be a number.
 bool TakesFormulaOf(ExprRef const& letter, ExprObject const* function);
+// x^2 - 5 for With[{c = 5}, x^2 - c], which takes no steps.
+ExprRef WithConstantsPutIn(ExprObject const* formula);
 // A letter with which the function works itself, as x in integrate(exp(-a x^3), x, 0, 1), and that stands in
 // what is given for a, too. Null for none.
 ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments);

@@ -269,12 +269,19 @@ ExprObject const* nameInUse(ExprObject const* target)
 }
 
 // Who has made c(t) = … and gives c a value has lost the function, and c(5) is a product. After f = sin it is
-// another one.
-void remarkOnLostFunction(ExprObject const* name, SymbolValues::Value const& value)
+// another one. After e = 0.9, e^x is a power of that.
+void remarkOnLostMeaning(ExprObject const* name, SymbolValues::Value const& value)
 {
-    if (Kernel::running().values.get(name).parameters > 0 && !value.isFunction())
-        Kernel::running().report(
-            "Set", "lost", Told("{1} is no function any more: {1}(2) is 2 {1} now.", {NameAsTyped(name)}));
+    Kernel& kernel = Kernel::running();
+    const SymbolValues::Value former = kernel.values.get(name);
+    const ExprRef number = former.expression ? nullptr : MakeNamedValue(name->text());
+    if (former.parameters > 0 && !value.isFunction())
+        kernel.report("Set", "lost",
+                      Told("{1} is no function any more: {1}(2) is 2 {1} now.", {NameAsTyped(name)}));
+    else if (number && number->isSymbol())
+        kernel.report("Set", "lost",
+                      Told("{1} has a value of its own now. What it stood for is written {2}.",
+                           {name->text(), number->text()}));
 }
 
 // After x = {1, 2}, x_1 = 5 says nothing about the list.
@@ -316,7 +323,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         const bool isGreeting =
             std::strcmp(target->text(), "$InterfaceEnvironment") == 0 && !ValueOfName(target);
         const SymbolValues::Value given{.expression = value, .isDelayed = isDelayed, .written = written};
-        remarkOnLostFunction(target, given);
+        remarkOnLostMeaning(target, given);
         Kernel::running().values.set(target, given);
         if (isGreeting)
             Kernel::running().openParallelLinks();

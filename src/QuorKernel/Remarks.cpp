@@ -969,7 +969,14 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
         return Remark{"part", Told("The parts of a list are taken with double brackets: x[[1]].")};
     if (isWrittenCall && call->second && IsFactorByItsValue(text))
         return Remark{"product", TextOnUnknownFunction(text)};
-    return isWrittenCall && call->second ? remarkOnCalledFormula(name) : std::nullopt;
+    if (isWrittenCall && call->second)
+        return remarkOnCalledFormula(name);
+    std::optional<Remark> remark;
+    if (value->isSymbol() || IsCalculation(value.get())) // unlike an equation, which may hold a dt
+        for (ExprRef const& letter : UnsetLetters(value.get())) // the xy of diff(u, x), after u = xy
+            if (!remark)
+                remark = remarkOnPair(letter.get(), letters);
+    return remark;
 }
 
 static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<ExprRef> letters)

@@ -163,7 +163,7 @@ ExprRef formulaOfCall(ExprObject const* call)
     // The k of f_k is that of d(k) = f_k(1), too.
     const ExprRef function = name == call->head() ? formulaFor(name, stored, arguments)
                                                   : WithLettersApart(stored.expression, arguments);
-    return reasons.holdsSome() ? nullptr : BodyFor(function, arguments);
+    return reasons.holdsSome() ? nullptr : WithConstantsPutIn(BodyFor(function, arguments).get());
 }
 
 // A symbol's value, or what its value makes of a call of it.
