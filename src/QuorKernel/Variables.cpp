@@ -52,11 +52,11 @@ ExprRef withShortNumbers(ExprRef const& value)
 }
 
 // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a, or works with
-// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2). A formula with a name is about the
-// letters of the place where it stands: after v = a^2, w(a) = v + 1 is a^2 + 1.
-ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
+// the value that a has elsewhere. That is in h(2) and h'(2), too, for w(a) = a h(2). A formula with a name is
+// about the letters of the place where it stands: after v = a^2, w(a) = v + 1 is a^2 + 1. So is h_a.
+ExprRef withNumbersToCome(ExprObject const* name, ExprRef formula, std::vector<ExprRef> const& given)
 {
-    if (given.empty())
+    if (HoldsValueWithIndex(name) || (given.empty() && !formula->isCallOf(Symbol::Function)))
         return formula;
     SymbolValues const& values = Kernel::running().values;
     std::vector<ExprRef> toCome = values.open;
@@ -103,7 +103,7 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
         return stored.forNumbers;
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
-    const ExprRef formula = withNumbersToCome(function, arguments);
+    const ExprRef formula = withNumbersToCome(symbol, function, arguments);
     const ExprRef inner =
         hasLetters && formula == function ? LetterGivenAgain(function.get(), arguments) : nullptr;
     if (inner && !TakesFormulaOf(inner, function.get()))
@@ -315,7 +315,8 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
         name && values.get(name.get()).isFunction()) // in map(g, x), g'(1)
         return IsAmong(name, values.open) || leadsBack(name.get())
                    ? ExprRef(part)
-                   : WithValuesOfLetters(values.get(name.get()).expression.get());
+                   : WithValuesOfLetters(
+                         withNumbersToCome(name.get(), values.get(name.get()).expression, {}).get());
     if (part->isSymbol() || IsNameWithIndex(part))
         return valueAsWritten(part);
     if (!part->isCall() || part->isPackedArray())
