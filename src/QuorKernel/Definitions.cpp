@@ -540,9 +540,9 @@ ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, Expr
     if (!wereOpen && std::ranges::any_of(parameters, hasValue))
         return nullptr;
     const OpenSymbols open(Kernel::running().values.open, parameters);
-    const ExprRef body =
-        WithOwnLetters(withUnknownsApart(call->part(2)), valuesAmong(parameters, call->part(2)));
-    const ExprRef formula = WithFormulasOfLetters(WithValuesOfLetters(body.get()).get(), parameters);
+    const ExprRef body = WithOwnLetters(ExprRef(call->part(2)), valuesAmong(parameters, call->part(2)));
+    const ExprRef formula =
+        WithFormulasOfLetters(withUnknownsApart(WithValuesOfLetters(body.get()).get()).get(), parameters);
     const bool wouldCallItself = // as v(x) = v[x] /. %
         formula->contains(target->head()) && !value->contains(target->head());
     // The x of grad(k x y, {x, y}) can be a letter alone, and that of {k y, k x} a number.
