@@ -231,8 +231,9 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (!hasList) {
         ExprRef result = work();
         // In even(n) = mod(fib(n), 2) nobody knows yet where fib ends.
-        const bool isToCome = value->contains(symbol) && ContainsAnyLetter(request, kernel.values.parameters);
-        return isToCome && result->contains(symbol) ? nullptr : result;
+        const bool isToCome =
+            ContainsLetter(value.get(), symbol) && ContainsAnyLetter(request, kernel.values.parameters);
+        return isToCome && ContainsLetter(result.get(), symbol) ? nullptr : result;
     }
     return ValueForLists({symbol, value, arguments}, work);
 }
