@@ -177,7 +177,13 @@ ExprRef formulaOfCall(ExprObject const* call)
     if (reasons.holdsSome())
         return nullptr;
     ExprRef formula = BodyFor(function, arguments);
-    return std::ranges::none_of(arguments, HoldsList) || hasValue(formula.get()) ? formula : nullptr;
+    if (std::ranges::none_of(arguments, HoldsList) || hasValue(formula.get()))
+        return formula;
+    for (ExprRef& given : arguments)
+        if (HoldsList(given))
+            given = WithListWorkedOut(given.get());
+    const std::vector<ExprRef> calls = CallsForEntries(call->head(), arguments);
+    return calls.empty() ? nullptr : MakeListExpr(std::span(calls));
 }
 
 // A symbol's value, or what its value makes of a call of it.
