@@ -863,7 +863,8 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 static bool worksWith(ExprObject const* call, ExprRef const& letter)
 {
     const SymbolValues::Value function = Kernel::running().values.get(call->head());
-    const bool isGivenLetters = function.isFunction() && !function.expression->contains(call->head());
+    const bool isGivenLetters =
+        function.isFunction() && !ContainsLetter(function.expression.get(), call->head());
     return IsAmong(letter, LettersOfCall(call)) ||
            (isGivenLetters &&
             IsAmong(letter, LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())));
@@ -875,7 +876,7 @@ static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
 {
     const SymbolValues::Value function = Kernel::running().values.get(call->head());
     const ExprRef value = function.isFunction() ? ValueOfName(letter.get()) : nullptr;
-    if (!value || function.expression->contains(call->head()) ||
+    if (!value || ContainsLetter(function.expression.get(), call->head()) ||
         !IsAmong(letter, LettersIn(function.expression.get())))
         return nullptr;
     return MakeFunctionExpr(ReplaceLetters(function.expression, {&letter, 1}, {&value, 1}),

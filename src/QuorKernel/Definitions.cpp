@@ -547,11 +547,11 @@ ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, Expr
     if (!wereOpen && std::ranges::any_of(parameters, hasValue))
         return nullptr;
     const OpenSymbols open(Kernel::running().values.open, parameters);
-    const ExprRef body =
-        WithOwnLetters(withUnknownsApart(call->part(2)), valuesAmong(parameters, call->part(2)));
-    const ExprRef formula = WithFormulasOfLetters(WithValuesOfLetters(body.get()).get(), parameters);
+    const ExprRef body = WithOwnLetters(ExprRef(call->part(2)), valuesAmong(parameters, call->part(2)));
+    const ExprRef formula =
+        WithFormulasOfLetters(withUnknownsApart(WithValuesOfLetters(body.get()).get()).get(), parameters);
     const bool wouldCallItself = // as v(x) = v[x] /. %
-        formula->contains(target->head()) && !value->contains(target->head());
+        ContainsLetter(formula.get(), target->head()) && !ContainsLetter(value, target->head());
     // The x of grad(k x y, {x, y}) can be a letter alone, and that of {k y, k x} a number.
     const auto needsLetter = [&formula, value](ExprRef const& parameter) {
         return isGivenAsLetter(parameter, formula.get()) && !isGivenAsLetter(parameter, value);
@@ -568,7 +568,8 @@ ExprRef formulaOfEquation(ExprObject const* function, ExprRef const& value)
     ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
     const bool isUnderOtherName = found && CallsOwnFunction(found) && !ValueOfName(found->head()) &&
                                   ArgumentsOf(found) == ArgumentsOf(function);
-    return isUnderOtherName && !value->part(2)->contains(found->head()) ? ExprRef(value->part(2)) : nullptr;
+    return isUnderOtherName && !ContainsLetter(value->part(2), found->head()) ? ExprRef(value->part(2))
+                                                                              : nullptr;
 }
 
 // For what isn't one: a = 2 b = 3, which was refused, a = {5, 6}[1], and what leads on and on.

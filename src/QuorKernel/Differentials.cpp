@@ -103,7 +103,7 @@ bool isLetterIn(ExprObject const* part, ExprObject const* name)
 {
     if (!part->isCall())
         return false;
-    if (part->isCallOf(Symbol::Set, 2) && part->part(1) == name && part->part(2)->contains(name))
+    if (part->isCallOf(Symbol::Set, 2) && part->part(1) == name && ContainsLetter(part->part(2), name))
         return isLetterIn(part->part(2), name);
     const bool isProduct = part->isCallOf(Symbol::Times) || part->isCallOf(Symbol::Power);
     for (int i = 1; i <= part->length(); ++i)

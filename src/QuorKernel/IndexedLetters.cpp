@@ -216,6 +216,11 @@ static bool isAsTyped(ExprObject const*)
     return true;
 }
 
+bool HoldsValueWithIndex(ExprObject const* variable)
+{
+    return variable->isSymbol() && std::string_view(variable->text()).starts_with(variablePrefix);
+}
+
 ExprRef VariableNamed(ExprObject const* name)
 {
     if (name->isSymbol())
@@ -237,8 +242,7 @@ ExprRef ValueOfName(ExprObject const* name)
 // Whether it is x₁ itself, where the letter is the variable that holds its value.
 static bool isNamedBy(ExprObject const* letter, ExprObject const* expression)
 {
-    return letter->isSymbol() && std::string_view(letter->text()).starts_with(variablePrefix) &&
-           VariableWithIndex(expression) == letter;
+    return HoldsValueWithIndex(letter) && VariableWithIndex(expression) == letter;
 }
 
 bool IsAmong(ExprRef const& letter, std::span<ExprRef const> letters)

@@ -50,6 +50,7 @@ bool IsOwnLabel(ExprObject const* index);
 using IndexTest = bool (*)(ExprObject const* index);
 // A name with an index is a variable of its own, whatever value the name alone has. Null for anything else.
 ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs = IsOwnLabel);
+bool HoldsValueWithIndex(ExprObject const* variable);
 // What holds the value of a name, with an index or without. Null for anything else.
 ExprRef VariableNamed(ExprObject const* name);
 // That value. Null without one.

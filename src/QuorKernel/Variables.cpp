@@ -52,11 +52,11 @@ ExprRef withShortNumbers(ExprRef const& value)
 }
 
 // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a, or works with
-// the value that a has elsewhere. That is in h(2), too, for w(a) = a h(2). A formula with a name is about the
-// letters of the place where it stands: after v = a^2, w(a) = v + 1 is a^2 + 1.
-ExprRef withNumbersToCome(ExprRef formula, std::vector<ExprRef> const& given)
+// the value that a has elsewhere. That is in h(2) and h'(2), too, for w(a) = a h(2). A formula with a name is
+// about the letters of the place where it stands: after v = a^2, w(a) = v + 1 is a^2 + 1. So is h_a.
+ExprRef withNumbersToCome(ExprObject const* name, ExprRef formula, std::vector<ExprRef> const& given)
 {
-    if (given.empty())
+    if (HoldsValueWithIndex(name) || (given.empty() && !formula->isCallOf(Symbol::Function)))
         return formula;
     SymbolValues const& values = Kernel::running().values;
     std::vector<ExprRef> toCome = values.open;
@@ -103,7 +103,7 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
         return stored.forNumbers;
     const bool hasLetters = !std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
     const ExprRef function = hasLetters ? WithLettersApart(stored.expression, arguments) : stored.expression;
-    const ExprRef formula = withNumbersToCome(function, arguments);
+    const ExprRef formula = withNumbersToCome(symbol, function, arguments);
     const ExprRef inner =
         hasLetters && formula == function ? LetterGivenAgain(function.get(), arguments) : nullptr;
     if (inner && !TakesFormulaOf(inner, function.get()))
@@ -143,6 +143,17 @@ bool leadsBack(ExprObject const* function)
            ContainsAnyLetter(formula.get(), values.called);
 }
 
+// That of f(a) = z /. solve(6 z = a, z) has none for a list, of which f has a value for each entry.
+bool hasValue(ExprObject const* formula)
+{
+    try {
+        static_cast<void>(WithExactValues(Evaluate(formula).get()));
+        return true;
+    } catch (NoValueSignal) {
+        return false;
+    }
+}
+
 // What a function says of what it is given here, with nothing worked out. Null for one that is worked out
 // anew for each call, that calls itself or the one that is being defined, or that works itself with a letter
 // given to it.
@@ -163,7 +174,16 @@ ExprRef formulaOfCall(ExprObject const* call)
     // The k of f_k is that of d(k) = f_k(1), too.
     const ExprRef function = name == call->head() ? formulaFor(name, stored, arguments)
                                                   : WithLettersApart(stored.expression, arguments);
-    return reasons.holdsSome() ? nullptr : WithConstantsPutIn(BodyFor(function, arguments).get());
+    if (reasons.holdsSome())
+        return nullptr;
+    ExprRef formula = WithConstantsPutIn(BodyFor(function, arguments).get());
+    if (std::ranges::none_of(arguments, HoldsList) || hasValue(formula.get()))
+        return formula;
+    for (ExprRef& given : arguments)
+        if (HoldsList(given))
+            given = WithListWorkedOut(given.get());
+    const std::vector<ExprRef> calls = CallsForEntries(call->head(), arguments);
+    return calls.empty() ? nullptr : MakeListExpr(std::span(calls));
 }
 
 // A symbol's value, or what its value makes of a call of it.
@@ -217,8 +237,9 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (!hasList) {
         ExprRef result = work();
         // In even(n) = mod(fib(n), 2) nobody knows yet where fib ends.
-        const bool isToCome = value->contains(symbol) && ContainsAnyLetter(request, kernel.values.parameters);
-        return isToCome && result->contains(symbol) ? nullptr : result;
+        const bool isToCome =
+            ContainsLetter(value.get(), symbol) && ContainsAnyLetter(request, kernel.values.parameters);
+        return isToCome && ContainsLetter(result.get(), symbol) ? nullptr : result;
     }
     return ValueForLists({symbol, value, arguments}, work);
 }
@@ -301,7 +322,8 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
         name && values.get(name.get()).isFunction()) // in map(g, x), g'(1)
         return IsAmong(name, values.open) || leadsBack(name.get())
                    ? ExprRef(part)
-                   : WithValuesOfLetters(values.get(name.get()).expression.get());
+                   : WithValuesOfLetters(
+                         withNumbersToCome(name.get(), values.get(name.get()).expression, {}).get());
     if (part->isSymbol() || IsNameWithIndex(part))
         return valueAsWritten(part);
     if (!part->isCall() || part->isPackedArray())
