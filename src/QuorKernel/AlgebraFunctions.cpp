@@ -373,10 +373,7 @@ ExprRef asFormula(ExprRef const& function, std::size_t count,
     const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
     std::vector<ExprRef> letters, slots;
     for (int i = 1; i <= int(count); ++i) {
-        std::string name = "x$" + std::to_string(i);
-        while (function->containsSymbolNamed(name.c_str())) // of a derivative in a derivative
-            name += '$';
-        letters.push_back(MakeSymbolExpr(name));
+        letters.push_back(LetterNotIn(function, "x$" + std::to_string(i))); // a derivative in a derivative
         slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
     }
     ExprRef formula = valueOf(MakeFunctionExpr(function, std::span(letters)).get());
@@ -691,10 +688,7 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         if (outer == 1 && std::ranges::none_of(numbers, holdsLetter) &&
             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter))
             continue;
-        std::string name = NameAsTyped(letter.get()) + '$';
-        while (result->containsSymbolNamed(name.c_str())) // of a sum in a sum
-            name += '$';
-        const ExprRef other = MakeSymbolExpr(name);
+        const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + '$'); // a sum in a sum
         const std::vector<ExprRef> parts = ArgumentsOf(result.get());
         const ExprRef whole = withFormulasOf(letter, result.get());
         result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}), i,

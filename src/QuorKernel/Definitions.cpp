@@ -237,19 +237,25 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
     const std::vector<ExprRef> numbers = valuesAmong(names, formula.get());
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
     const ExprRef body = withPlaces(numbers, WithOwnLetters(formula, numbers).get());
-    std::vector<ExprRef> slots, values;
-    for (ExprRef const& name : names) {
-        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(slots.size()) + 1)));
-        values.push_back(MakeFunctionExpr(Symbol::Set, name, slots.back()));
-    }
+    std::vector<ExprRef> slots;
+    for (std::size_t i = 1; i <= names.size(); ++i)
+        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(i))));
     const ExprRef whole = withEntriesOf(names, body.get(), body.get());
     const auto is = [&](bool (*test)(ExprRef const&, ExprObject const*)) {
         return std::ranges::any_of(names, [&](ExprRef const& name) { return test(name, whole.get()); });
     };
     char const* const scope = is(isGivenValueIn) ? "Block" : is(isInInnerFunction) ? "With" : nullptr;
-    return MakeFunctionExpr(Symbol::Function,
-                            scope ? MakeFunctionExpr(scope, MakeListExpr(std::span(values)), whole)
-                                  : ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
+    if (!scope)
+        return MakeFunctionExpr(Symbol::Function,
+                                ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
+    // Under names that no letter has elsewhere, also where a table counts by n and calls f(n).
+    std::vector<ExprRef> own, values;
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        own.push_back(LetterNotIn(whole, "given$" + NameAsTyped(names[i].get())));
+        values.push_back(MakeFunctionExpr(Symbol::Set, own.back(), slots[i]));
+    }
+    return MakeFunctionExpr(Symbol::Function, MakeFunctionExpr(scope, MakeListExpr(std::span(values)),
+                                                               ReplaceLetters(whole, names, own)));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
@@ -719,7 +725,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         const auto factor = kernel.writtenCalls.find(NameAsTyped(parameter.get()));
         return factor != kernel.writtenCalls.end() && factor->second;
     };
-    if (std::ranges::any_of(parameters, isCalled)) { // f(0) + f(1) would be shown as f
+    // f(0) + f(1) would be shown as f, and what another function is given as a step that nobody has typed.
+    if (std::ranges::any_of(parameters, isCalled) || value->containsSymbolNamed("With")) {
         reportFormula();
         return Symbol::Null;
     }
