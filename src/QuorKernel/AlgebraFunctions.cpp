@@ -710,7 +710,7 @@ bool TakesFormulaOf(ExprRef const& letter, ExprObject const* function)
     if (!HasArguments(function))
         return false;
     const auto isPlace = [](ExprRef const& part) { return part->contains(BuiltinSymbol(Symbol::Slot)); };
-    return (!CountsByLetter(function) && IsAmong(letter, LettersOfCall(function)) &&
+    return (!CountsByLetter(function) && IsAmong(letter, OwnLettersOf(function)) &&
             isPlace(function->part(1)) && !ContainsLetter(function->part(1), letter.get())) ||
            std::ranges::any_of(ArgumentsOf(function),
                                [&letter](ExprRef const& part) { return TakesFormulaOf(letter, part.get()); });
@@ -731,7 +731,7 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
     if (function->isCallOf(Symbol::Set, 2) &&
         ContainsAnyLetter(function->part(1), LettersIn(MakeListExpr(arguments).get())))
         return function->part(1); // a step gives it a value
-    for (ExprRef const& letter : LettersOfCall(function)) {
+    for (ExprRef const& letter : OwnLettersOf(function)) {
         const auto holdsLetter = [&letter](ExprRef const& given) {
             return ContainsLetter(given.get(), letter.get());
         };
