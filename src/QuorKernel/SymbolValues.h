@@ -20,7 +20,7 @@ protected:
     ~SymbolWatcher() = default;
 };
 
-// Numbers without letters, roots and functions.
+// Numbers without letters, roots and functions; also complex ones.
 bool IsFraction(ExprObject const* value);
 
 class SymbolValues
