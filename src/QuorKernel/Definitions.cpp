@@ -797,12 +797,12 @@ bool changesValue(ExprObject const* target, ExprObject const* value)
 // changed by then.
 bool doesSomething(ExprObject const* body)
 {
-    constexpr std::string_view steps[] = {"CompoundExpression", "Do", "Print"};
+    constexpr char const* steps[] = {"CompoundExpression", "Do", "Print", "Return"}; // also in a block
     const std::vector<ExprRef> parts = ArgumentsOf(body);
     const auto isStep = [](ExprRef const& branch) {
         return branch->isCallOf(Symbol::Set) || doesSomething(branch.get());
     };
-    return std::ranges::any_of(steps, [body](std::string_view step) { return body->hasHead(step.data()); }) ||
+    return std::ranges::any_of(steps, [body](char const* step) { return body->containsSymbolNamed(step); }) ||
            (body->isCallOf(Symbol::Set, 2) && changesValue(body->part(1), body->part(2))) ||
            (body->hasHead("If") && !parts.empty() && std::any_of(parts.begin() + 1, parts.end(), isStep));
 }
