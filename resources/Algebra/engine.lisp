@@ -209,6 +209,8 @@
         ((consp (car tree)) (evaluate-call-of-call tree))
         ((equal tree '(|Slot| 1)) (refuse "unsure")) ; of a function without a formula, which is to be derived
         ((member (car tree) '(|Function| |Slot|)) (refuse "function" tree))
+        ((and (assoc '|Function| (remove-if 'atom (cdr tree))) (not (get (car tree) 'command)) (not (get (car tree) 'operator)))
+         (refuse "list" tree)) ; Select[list, # > 2 &]
         ((eq (car tree) '|Real|) (apply 'long-decimal (cdr tree)))
         ((eq (car tree) '|DSolve|)
          (let ((whole (with-variable-of-functions tree)))

@@ -127,6 +127,8 @@ void report(ExprObject const* message)
     // Values that were to be a list, as those of a cell that was not evaluated today.
     ExprObject const* const unset =
         about && (tag == "list" || tag == "unset") ? FindUnsetSymbol(about) : nullptr;
+    if (unset && IsAmong(unset, Kernel::running().values.parameters)) // it is still to come
+        return;
     const std::optional<Remark> remark = about && tag == "list" ? RemarkOn(about) : std::nullopt; // Foo[x]
     const bool isFunction = about && about->isSymbol() && IsAlgebraName(about->text());
     const bool isCall = isFunction && (tag == "arguments" || tag == "differential"); // D may be a letter

@@ -373,10 +373,7 @@ ExprRef asFormula(ExprRef const& function, std::size_t count,
     const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
     std::vector<ExprRef> letters, slots;
     for (int i = 1; i <= int(count); ++i) {
-        std::string name = "x$" + std::to_string(i);
-        while (function->containsSymbolNamed(name.c_str())) // of a derivative in a derivative
-            name += '$';
-        letters.push_back(MakeSymbolExpr(name));
+        letters.push_back(LetterNotIn(function, "x$" + std::to_string(i))); // a derivative in a derivative
         slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
     }
     ExprRef formula = valueOf(MakeFunctionExpr(function, std::span(letters)).get());
@@ -696,10 +693,7 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         if (outer == 1 && std::ranges::none_of(numbers, holdsLetter) &&
             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter))
             continue;
-        std::string name = NameAsTyped(letter.get()) + '$';
-        while (result->containsSymbolNamed(name.c_str())) // of a sum in a sum
-            name += '$';
-        const ExprRef other = MakeSymbolExpr(name);
+        const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + '$'); // a sum in a sum
         const std::vector<ExprRef> parts = ArgumentsOf(result.get());
         const ExprRef whole = withFormulasOf(letter, result.get());
         result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}), i,
@@ -721,7 +715,7 @@ bool TakesFormulaOf(ExprRef const& letter, ExprObject const* function)
     if (!HasArguments(function))
         return false;
     const auto isPlace = [](ExprRef const& part) { return part->contains(BuiltinSymbol(Symbol::Slot)); };
-    return (!CountsByLetter(function) && IsAmong(letter, LettersOfCall(function)) &&
+    return (!CountsByLetter(function) && IsAmong(letter, OwnLettersOf(function)) &&
             isPlace(function->part(1)) && !ContainsLetter(function->part(1), letter.get())) ||
            std::ranges::any_of(ArgumentsOf(function),
                                [&letter](ExprRef const& part) { return TakesFormulaOf(letter, part.get()); });
@@ -748,7 +742,7 @@ static ExprRef letterGivenAgain(ExprObject const* function, std::span<ExprRef co
     if (hasSteps && function->isCallOf(Symbol::Set, 2) &&
         ContainsAnyLetter(function->part(1), LettersIn(MakeListExpr(arguments).get())))
         return function->part(1); // a step gives it a value
-    for (ExprRef const& letter : LettersOfCall(function)) {
+    for (ExprRef const& letter : OwnLettersOf(function)) {
         const auto holdsLetter = [&letter](ExprRef const& given) {
             return ContainsLetter(given.get(), letter.get());
         };

@@ -237,19 +237,25 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
     const std::vector<ExprRef> numbers = valuesAmong(names, formula.get());
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
     const ExprRef body = withPlaces(numbers, WithOwnLetters(formula, numbers).get());
-    std::vector<ExprRef> slots, values;
-    for (ExprRef const& name : names) {
-        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(slots.size()) + 1)));
-        values.push_back(MakeFunctionExpr(Symbol::Set, name, slots.back()));
-    }
+    std::vector<ExprRef> slots;
+    for (std::size_t i = 1; i <= names.size(); ++i)
+        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(i))));
     const ExprRef whole = withEntriesOf(names, body.get(), body.get());
     const auto is = [&](bool (*test)(ExprRef const&, ExprObject const*)) {
         return std::ranges::any_of(names, [&](ExprRef const& name) { return test(name, whole.get()); });
     };
     char const* const scope = is(isGivenValueIn) ? "Block" : is(isInInnerFunction) ? "With" : nullptr;
-    return MakeFunctionExpr(Symbol::Function,
-                            scope ? MakeFunctionExpr(scope, MakeListExpr(std::span(values)), whole)
-                                  : ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
+    if (!scope)
+        return MakeFunctionExpr(Symbol::Function,
+                                ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
+    // Under names that no letter has elsewhere, also where a table counts by n and calls f(n).
+    std::vector<ExprRef> own, values;
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        own.push_back(LetterNotIn(whole, "given$" + NameAsTyped(names[i].get())));
+        values.push_back(MakeFunctionExpr(Symbol::Set, own.back(), slots[i]));
+    }
+    return MakeFunctionExpr(Symbol::Function, MakeFunctionExpr(scope, MakeListExpr(std::span(values)),
+                                                               ReplaceLetters(whole, names, own)));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
@@ -727,7 +733,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         const auto factor = kernel.writtenCalls.find(NameAsTyped(parameter.get()));
         return factor != kernel.writtenCalls.end() && factor->second;
     };
-    if (std::ranges::any_of(parameters, isCalled)) { // f(0) + f(1) would be shown as f
+    // f(0) + f(1) would be shown as f, and what another function is given as a step that nobody has typed.
+    if (std::ranges::any_of(parameters, isCalled) || value->containsSymbolNamed("With")) {
         reportFormula();
         return Symbol::Null;
     }
@@ -798,12 +805,12 @@ bool changesValue(ExprObject const* target, ExprObject const* value)
 // changed by then.
 bool doesSomething(ExprObject const* body)
 {
-    constexpr std::string_view steps[] = {"CompoundExpression", "Do", "Print"};
+    constexpr char const* steps[] = {"CompoundExpression", "Do", "Print", "Return"}; // also in a block
     const std::vector<ExprRef> parts = ArgumentsOf(body);
     const auto isStep = [](ExprRef const& branch) {
         return branch->isCallOf(Symbol::Set) || doesSomething(branch.get());
     };
-    return std::ranges::any_of(steps, [body](std::string_view step) { return body->hasHead(step.data()); }) ||
+    return std::ranges::any_of(steps, [body](char const* step) { return body->containsSymbolNamed(step); }) ||
            (body->isCallOf(Symbol::Set, 2) && changesValue(body->part(1), body->part(2))) ||
            (body->hasHead("If") && !parts.empty() && std::any_of(parts.begin() + 1, parts.end(), isStep));
 }

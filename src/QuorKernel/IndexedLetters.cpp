@@ -283,3 +283,10 @@ ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from,
     });
     return IsConstantOfSolution(expression.get()) ? expression : changed;
 }
+
+ExprRef LetterNotIn(ExprRef const& expression, std::string name)
+{
+    while (expression->containsSymbolNamed(name.c_str()))
+        name += '$';
+    return MakeSymbolExpr(name);
+}

@@ -61,3 +61,5 @@ bool ContainsLetter(ExprObject const* expression, ExprObject const* letter);
 bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> letters);
 // As ExprReplaceAll, but x₀ stays where x is replaced.
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to);
+// One of this name, with as many $ behind it as make it another one than all that stand there.
+ExprRef LetterNotIn(ExprRef const& expression, std::string name);

@@ -368,7 +368,7 @@ ExprRef AssigningNothing(ExprObject const* part)
 
 bool IsFunctionPattern(ExprObject const* target)
 {
-    if (target->isAtom() || !target->head()->isSymbol() || target->isList() || target->length() == 0)
+    if (target->isAtom() || !target->head()->isSymbol() || target->isList())
         return false;
     const auto isParameter = [](ExprRef const& part) {
         return part->isCallOf("Pattern", 2) && part->part(2)->isCallOf("Blank", 0) && IsName(part->part(1));

@@ -74,7 +74,8 @@ ExprRef partAt(ExprObject const* given, std::span<ExprRef const> places)
 }
 
 // A list that is still to come, as in f(L) = Sort[L][[1]] and f(L) = (L + 1)[[1]], has other parts than its
-// formula. Lists and equations are what they are.
+// formula, and so has one that a function gives, as in h(n) = Reverse[digits[n]]. Lists and equations are
+// what they are.
 bool isToCome(ExprObject const* expression)
 {
     if (expression->isSymbol())
@@ -85,7 +86,8 @@ bool isToCome(ExprObject const* expression)
     ExprObject const* const head = expression->head();
     const bool isUnknownList = head->isSymbol() && IsFunctionName(head->text()) &&
                                !IsAlgebraName(head->text()) && FindUnsetSymbol(expression);
-    return isUnknownList || std::ranges::any_of(ArgumentsOf(expression), isToCome, &ExprRef::get) ||
+    return isUnknownList || Kernel::running().values.get(head).isFunction() ||
+           std::ranges::any_of(ArgumentsOf(expression), isToCome, &ExprRef::get) ||
            AwaitsMatrices(expression);
 }
 

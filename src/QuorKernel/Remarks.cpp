@@ -384,7 +384,10 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
     if (!isFormula && !(call->head()->isSymbol() && IsFunctionName(call->head()->text())))
         return std::nullopt;
     ExprObject const* const unset = FindUnsetSymbol(call);
-    const bool isWaiting = unset && IsAmong(VariableNamed(unset), Kernel::running().values.open);
+    std::vector<ExprRef> const& open = Kernel::running().values.open;
+    const bool isWaiting =
+        unset && (IsAmong(VariableNamed(unset), open) ||
+                  (IsNameWithIndex(unset) && IsAmong(unset->part(1), open))); // u_i of a list u
     if (isWaiting || (isFormula && (unset || call->length() == 0 || isExact(call))))
         return std::nullopt;
     return Remark{"value",
@@ -505,12 +508,15 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
     if (!value->isCall())
         return nullptr;
     OpenSymbols own(needless);
-    for (int i = 2; !value->isList() && i <= value->length(); ++i) {
+    for (int i = 2; !value->isList() && i <= partsWorkedOut(value).second; ++i) {
         const std::vector<ExprRef> range =
             value->part(i)->isList() ? ArgumentsOf(value->part(i)) : std::vector<ExprRef>();
         if (range.size() > 1 && !ContainsLetter(range.back().get(), range.front().get())) // as in {n, 1, n}
             own.add(range.front().get());
     }
+    if (value->isCallOf("With", 2)) // what a function is given
+        for (ExprRef const& given : ArgumentsOf(value->part(1)))
+            own.add(given->part(1));
     // What is put into a formula has a value, and letters in a list may be names: {{Ann, 12}, {Bob, 10}}.
     const bool isLastFirst = value->isCallOf("ReplaceAll", 2) || value->isCallOf("Select", 2);
     if (ExprObject const* const unset = isLastFirst ? findUnsetSymbol(value->part(2), needless) : nullptr)

@@ -42,7 +42,7 @@ bool IsFraction(ExprObject const* value)
     if (value->isCallOf(Symbol::Power, 2))
         return IsFraction(value->part(1)) && value->part(2)->isMachineInteger();
     const bool isOfParts = value->isCallOf(Symbol::Plus) || value->isCallOf(Symbol::Times);
-    return value->isNumber() ||
+    return value->isNumber() || (value->isSymbol() && std::string_view(value->text()) == "I") ||
            (isOfParts && std::ranges::all_of(ArgumentsOf(value), IsFraction, &ExprRef::get));
 }
 

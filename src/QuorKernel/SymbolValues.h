@@ -20,7 +20,7 @@ protected:
     ~SymbolWatcher() = default;
 };
 
-// Numbers without letters, roots and functions.
+// Numbers without letters, roots and functions; also complex ones.
 bool IsFraction(ExprObject const* value);
 
 class SymbolValues
@@ -41,6 +41,8 @@ public:
         ExprRef definition{}; // of a function, {input, f[x_]}: who gives it another one reads that again
 
         bool isFunction() const;
+        // Whether it can be called with so many: one that was defined with names for them needs each.
+        bool takes(int count) const { return !definition || parameters == count; }
     };
 
     // Counts as a reading, whether there is a value or not.

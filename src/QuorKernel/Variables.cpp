@@ -164,8 +164,7 @@ ExprRef formulaOfCall(ExprObject const* call)
     ExprObject const* const name = variable.get();
     SymbolValues::Value stored = name ? values.read(name) : SymbolValues::Value();
     if (stored.isDelayed || !stored.expression || !stored.expression->isCallOf(Symbol::Function, 1) ||
-        (stored.parameters > 0 && stored.parameters != call->length()) || leadsBack(name) ||
-        ContainsAnyLetter(call, values.called))
+        !stored.takes(call->length()) || leadsBack(name) || ContainsAnyLetter(call, values.called))
         return nullptr;
     const HeldReports reasons(Kernel::running());
     const OpenSymbols own(values.open, OwnLettersOf(call));
@@ -200,7 +199,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (!stored.expression)
         return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
     std::vector<ExprRef> arguments = givenTo(stored, request);
-    if (!request->isSymbol() && stored.parameters > 0 && std::size_t(stored.parameters) != arguments.size())
+    if (!request->isSymbol() && !stored.takes(int(arguments.size())))
         return nullptr;
     if (const ExprRef start = kernel.values.startOf(request))
         return start;
