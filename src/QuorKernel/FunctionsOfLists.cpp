@@ -26,18 +26,26 @@ bool holdsNumbers(ExprRef const& part, int count)
 // Null where an entry has no value either.
 ExprRef valuesForEntries(FunctionOfLists const& function)
 {
-    const std::vector<ExprRef> calls = CallsForEntries(function.name, function.arguments);
-    if (calls.empty())
+    const auto list = std::ranges::find_if(function.arguments, &ExprObject::isList, &ExprRef::get);
+    const int count = (*list)->length();
+    const auto hasOtherLength = [count](ExprRef const& given) {
+        return given->isList() && given->length() != count;
+    };
+    if (std::ranges::any_of(function.arguments, hasOtherLength))
         return nullptr;
     HeldReports reports(Kernel::running());
     std::vector<ExprRef> values;
     try {
-        for (ExprRef const& call : calls) {
-            values.push_back(Evaluate(call.get()));
+        for (int i = 1; i <= count; ++i) {
+            std::vector<ExprRef> entries = function.arguments;
+            for (ExprRef& given : entries)
+                if (given->isList())
+                    given = given->part(i);
+            values.push_back(Evaluate(MakeFunctionExpr(function.name, std::span(entries)).get()));
             if (HoldsList(values.back()))
                 values.back() = WithExactValues(values.back().get());
             if (HoldsList(values.back()) &&
-                holdsNumbers(function.formula, int(calls.size()))) // which may belong to these entries
+                holdsNumbers(function.formula, count)) // which may belong to these entries
                 return nullptr;
         }
     } catch (NoValueSignal) {
@@ -62,24 +70,6 @@ bool countsUpToList(ExprObject const* formula)
     return false;
 }
 
-}
-
-std::vector<ExprRef> CallsForEntries(ExprObject const* function, std::vector<ExprRef> const& arguments)
-{
-    const auto list = std::ranges::find_if(arguments, &ExprObject::isList, &ExprRef::get);
-    const int count = list == arguments.end() ? 0 : (*list)->length();
-    const auto hasOtherLength = [count](ExprRef const& given) {
-        return given->isList() && given->length() != count;
-    };
-    std::vector<ExprRef> calls;
-    for (int i = 1; i <= count && std::ranges::none_of(arguments, hasOtherLength); ++i) {
-        std::vector<ExprRef> entries = arguments;
-        for (ExprRef& given : entries)
-            if (given->isList())
-                given = given->part(i);
-        calls.push_back(MakeFunctionExpr(function, std::span(entries)));
-    }
-    return calls;
 }
 
 ExprRef ValueForLists(FunctionOfLists const& function, std::function<ExprRef()> const& valueOfWhole)

@@ -6,9 +6,6 @@
 #include <functional>
 #include <vector>
 
-// f(1, x) and f(2, x) for f({1, 2}, x). None without a list, or where lists have different lengths.
-std::vector<ExprRef> CallsForEntries(ExprObject const* function, std::vector<ExprRef> const& arguments);
-
 struct FunctionOfLists
 {
     ExprObject const* name;

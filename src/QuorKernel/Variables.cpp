@@ -143,17 +143,6 @@ bool leadsBack(ExprObject const* function)
            ContainsAnyLetter(formula.get(), values.called);
 }
 
-// That of f(a) = z /. solve(6 z = a, z) has none for a list, of which f has a value for each entry.
-bool hasValue(ExprObject const* formula)
-{
-    try {
-        static_cast<void>(WithExactValues(Evaluate(formula).get()));
-        return true;
-    } catch (NoValueSignal) {
-        return false;
-    }
-}
-
 // What a function says of what it is given here, with nothing worked out. Null for one that is worked out
 // anew for each call, that calls itself or the one that is being defined, or that works itself with a letter
 // given to it.
@@ -173,16 +162,7 @@ ExprRef formulaOfCall(ExprObject const* call)
     // The k of f_k is that of d(k) = f_k(1), too.
     const ExprRef function = name == call->head() ? formulaFor(name, stored, arguments)
                                                   : WithLettersApart(stored.expression, arguments);
-    if (reasons.holdsSome())
-        return nullptr;
-    ExprRef formula = WithConstantsPutIn(BodyFor(function, arguments).get());
-    if (std::ranges::none_of(arguments, HoldsList) || hasValue(formula.get()))
-        return formula;
-    for (ExprRef& given : arguments)
-        if (HoldsList(given))
-            given = WithListWorkedOut(given.get());
-    const std::vector<ExprRef> calls = CallsForEntries(call->head(), arguments);
-    return calls.empty() ? nullptr : MakeListExpr(std::span(calls));
+    return reasons.holdsSome() ? nullptr : WithConstantsPutIn(BodyFor(function, arguments).get());
 }
 
 // A symbol's value, or what its value makes of a call of it.
