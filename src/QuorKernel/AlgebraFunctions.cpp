@@ -715,7 +715,7 @@ bool TakesFormulaOf(ExprRef const& letter, ExprObject const* function)
     if (!HasArguments(function))
         return false;
     const auto isPlace = [](ExprRef const& part) { return part->contains(BuiltinSymbol(Symbol::Slot)); };
-    return (!CountsByLetter(function) && IsAmong(letter, OwnLettersOf(function)) &&
+    return (!CountsByLetter(function) && IsAmong(letter, LettersOfCall(function)) &&
             isPlace(function->part(1)) && !ContainsLetter(function->part(1), letter.get())) ||
            std::ranges::any_of(ArgumentsOf(function),
                                [&letter](ExprRef const& part) { return TakesFormulaOf(letter, part.get()); });

@@ -237,25 +237,21 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
     const std::vector<ExprRef> numbers = valuesAmong(names, formula.get());
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
     const ExprRef body = withPlaces(numbers, WithOwnLetters(formula, numbers).get());
-    std::vector<ExprRef> slots;
-    for (std::size_t i = 1; i <= names.size(); ++i)
-        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(i))));
     const ExprRef whole = withEntriesOf(names, body.get(), body.get());
+    std::vector<ExprRef> own, slots, values;
+    for (ExprRef const& name : names) {
+        own.push_back(LetterOfWhatIsGiven(whole, name));
+        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(own.size()))));
+        values.push_back(MakeFunctionExpr(Symbol::Set, own.back(), slots.back()));
+    }
+    const ExprRef function = ReplaceLetters(withPlacesGiven(names, own, whole.get()), names, own);
     const auto is = [&](bool (*test)(ExprRef const&, ExprObject const*)) {
-        return std::ranges::any_of(names, [&](ExprRef const& name) { return test(name, whole.get()); });
+        return std::ranges::any_of(own, [&](ExprRef const& name) { return test(name, function.get()); });
     };
     char const* const scope = is(isGivenValueIn) ? "Block" : is(isInInnerFunction) ? "With" : nullptr;
-    if (!scope)
-        return MakeFunctionExpr(Symbol::Function,
-                                ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
-    // Under names that no letter has elsewhere, also where a table counts by n and calls f(n).
-    std::vector<ExprRef> own, values;
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        own.push_back(LetterNotIn(whole, "given$" + NameAsTyped(names[i].get())));
-        values.push_back(MakeFunctionExpr(Symbol::Set, own.back(), slots[i]));
-    }
-    return MakeFunctionExpr(Symbol::Function, MakeFunctionExpr(scope, MakeListExpr(std::span(values)),
-                                                               ReplaceLetters(whole, names, own)));
+    return MakeFunctionExpr(Symbol::Function,
+                            scope ? MakeFunctionExpr(scope, MakeListExpr(std::span(values)), function)
+                                  : ReplaceLetters(function, own, slots));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
@@ -604,7 +600,8 @@ ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
 // f(0) = 1 says where f(n) = n f(n - 1) ends.
 bool isStart(ExprObject const* target)
 {
-    return CallsOwnFunction(target) && std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
+    return CallsOwnFunction(target) && target->length() > 0 &&
+           std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
 }
 
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr std::string_view variablePrefix = "Subscript`";
+constexpr std::string_view givenPrefix = "given$";
 
 void addCounters(ExprObject const* expression, std::vector<ExprRef>& counters)
 {
@@ -183,7 +184,7 @@ bool IsLabel(ExprObject const* index)
     if (index->isCallOf(Symbol::Equal, 2))
         return true;
     const std::string_view name = index->isSymbol() ? index->text() : "i";
-    return name != "i" && name != "j" && name != "k";
+    return name != "i" && name != "j" && name != "k" && !name.starts_with(givenPrefix);
 }
 
 bool IsOwnLabel(ExprObject const* index)
@@ -289,4 +290,9 @@ ExprRef LetterNotIn(ExprRef const& expression, std::string name)
     while (expression->containsSymbolNamed(name.c_str()))
         name += '$';
     return MakeSymbolExpr(name);
+}
+
+ExprRef LetterOfWhatIsGiven(ExprRef const& function, ExprRef const& parameter)
+{
+    return LetterNotIn(function, std::string(givenPrefix) + NameAsTyped(parameter.get()));
 }

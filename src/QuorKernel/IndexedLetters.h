@@ -41,8 +41,8 @@ std::string NameAsTyped(ExprObject const* name);
 // Its input form, with all names as they are typed.
 std::string FormulaAsTyped(ExprObject const* expression);
 
-// Whether it is a label, as in σ_x and c_(t = 0), whatever value x and t have. By i, j and k entries are
-// numbered.
+// Whether it is a label, as in σ_x and c_(t = 0), whatever value x and t have. By i, j, k and what a function
+// is given, entries are numbered.
 bool IsLabel(ExprObject const* index);
 // So they are by the variable of a loop.
 bool IsOwnLabel(ExprObject const* index);
@@ -63,3 +63,5 @@ bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> le
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to);
 // One of this name, with as many $ behind it as make it another one than all that stand there.
 ExprRef LetterNotIn(ExprRef const& expression, std::string name);
+// Stands in a function for what it is given, also where a table counts by n and calls f(n).
+ExprRef LetterOfWhatIsGiven(ExprRef const& function, ExprRef const& parameter);

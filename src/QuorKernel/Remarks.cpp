@@ -385,9 +385,10 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return std::nullopt;
     ExprObject const* const unset = FindUnsetSymbol(call);
     std::vector<ExprRef> const& open = Kernel::running().values.open;
+    const auto isOpen = [&open](ExprRef const& part) { return IsAmong(part, open); };
     const bool isWaiting =
         unset && (IsAmong(VariableNamed(unset), open) ||
-                  (IsNameWithIndex(unset) && IsAmong(unset->part(1), open))); // u_i of a list u
+                  (IsNameWithIndex(unset) && std::ranges::any_of(ArgumentsOf(unset), isOpen)));
     if (isWaiting || (isFormula && (unset || call->length() == 0 || isExact(call))))
         return std::nullopt;
     return Remark{"value",
@@ -978,7 +979,7 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     if (isWrittenCall && call->second)
         return remarkOnCalledFormula(name);
     std::optional<Remark> remark;
-    if (value->isSymbol() || IsCalculation(value.get())) // unlike an equation, which may hold a dt
+    if (value->isSymbol() || IsCalculation(value.get()))        // unlike an equation, which may hold a dt
         for (ExprRef const& letter : UnsetLetters(value.get())) // the xy of diff(u, x), after u = xy
             if (!remark)
                 remark = remarkOnPair(letter.get(), letters);
