@@ -532,7 +532,7 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
         letters.push_back(WithConstantsOf(expression, rule->part(1)));
         values.emplace_back(rule->part(2));
     }
-    WaitForLetters(expression, letters);
+    WaitForLetters(expression, LettersReplacedBy(given));
     ExprRef result = ReplaceLetters(expression, letters, values);
     for (ExprRef const& rule : rules)
         result = withFunctionOf(result, rule.get());

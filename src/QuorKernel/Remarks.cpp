@@ -770,14 +770,31 @@ static std::string productOfValues(std::u16string_view name)
     return product;
 }
 
+// The x^2 of x2 - 5 x + 6, which has lost its place above the line. Beside x1, x2 is another x.
+static std::string powerMeantBy(std::u16string_view name, std::span<ExprRef const> letters,
+                                ExprRef const& formula)
+{
+    const std::string letter = UnicodeToLinkText(std::u16string(name.substr(0, 1))),
+                      exponent = UnicodeToLinkText(std::u16string(name.substr(1)));
+    const bool isPower = std::ranges::all_of(exponent, IsASCIIDigit) && exponent > "1" &&
+                         IsAmong(MakeSymbolExpr(letter), letters) &&
+                         !(formula && isOperandIn(MakeSymbolExpr(letter + '1'), formula));
+    return isPower ? letter + '^' + exponent : std::string();
+}
+
 // In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π, nor has the ab of
 // a^2 + 2ab + b^2 with a and b, or 4ac with a = 1 and c = 3. Others may be units: mm, and ξ is one of the
 // letters itself, as xi.
-static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
+static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters,
+                                          ExprRef const& formula)
 {
     const std::u16string typed = LinkTextToUnicode(name->text());
     const bool isOneOfThem = IsAmong(name, letters);
-    if (typed.size() < 2 || IsASCIIDigit(typed[1]) || isOneOfThem || !isWord(name))
+    if (typed.size() < 2 || isOneOfThem || !isWord(name))
+        return std::nullopt;
+    if (const std::string power = powerMeantBy(typed, letters, formula); !power.empty())
+        return Remark{"name", Told("Here {1} is a name. The power is written {2}.", {name->text(), power})};
+    if (IsASCIIDigit(typed[1]))
         return std::nullopt;
     // The sinx of f(x) = sinx, ln2 and sin2x.
     const std::size_t beforeNumber = typed.find_first_of(u"0123456789");
@@ -793,8 +810,9 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
         const bool isLetter = typed.size() == 2 && IsAmong(part, letters);
         return isLetter || NameOfSign(part->text()) == "Pi";
     };
-    const ExprRef input = Kernel::running().inputAnswered();
-    const auto standsAlone = [&input](ExprRef const& part) { return input && isOperandIn(part, input); };
+    const auto standsAlone = [&formula](ExprRef const& part) {
+        return formula && isOperandIn(part, formula);
+    };
     const bool isOfOthers = parts[0] != parts[1] && std::ranges::all_of(parts, standsAlone);
     const std::string product = isOfOthers || std::ranges::any_of(parts, isMeant)
                                     ? std::string(parts[0]->text()) + ' ' + parts[1]->text()
@@ -968,7 +986,8 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     if (!value)
         return isWrittenCall && call->second && !isFactor && Kernel::running().keepsExact
                    ? std::optional(Remark{"unknown", TextOnUnknownFunction(text)})
-                   : remarkOnPair(name->isSymbol() ? name : name->part(1), letters);
+                   : remarkOnPair(name->isSymbol() ? name : name->part(1), letters,
+                                  Kernel::running().inputAnswered());
     if (isWrittenCall && stored.isFunction())
         return remarkOnFunction(value.get());
     const bool isRow = value->isList() && value->length() > 0 && !value->part(1)->isList();
@@ -982,7 +1001,7 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     if (value->isSymbol() || IsCalculation(value.get()))        // unlike an equation, which may hold a dt
         for (ExprRef const& letter : UnsetLetters(value.get())) // the xy of diff(u, x), after u = xy
             if (!remark)
-                remark = remarkOnPair(letter.get(), letters);
+                remark = remarkOnPair(letter.get(), letters, value);
     return remark;
 }
 
