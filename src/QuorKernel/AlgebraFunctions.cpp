@@ -696,7 +696,8 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + '$'); // a sum in a sum
         const std::vector<ExprRef> parts = ArgumentsOf(result.get());
         const ExprRef whole = withFormulasOf(letter, result.get());
-        result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}), i,
+        constexpr auto counts = [](ExprObject const*) { return false; }; // the n of x_n, too
+        result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}, counts), i,
                                  ExprReplacePart(range, 1, other));
         for (int place = 2; outer > 1 && place < i; ++place)
             result = ExprReplacePart(result, place, parts[std::size_t(place) - 1]);
