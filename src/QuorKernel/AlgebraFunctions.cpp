@@ -572,7 +572,8 @@ bool IsRange(ExprObject const* call, int part)
     const bool hasForm = part > 1 && (range->isList() || range->isCallOf(Symbol::Rule, 2)) &&
                          range->length() > 1 && IsName(range->part(1));
     AlgebraFunction const* const function = hasForm ? functionCalled(call) : nullptr;
-    return function ? function->unknowns == Unknowns::Bound : hasForm && call->hasHead("Table");
+    return function ? function->unknowns == Unknowns::Bound
+                    : hasForm && (call->hasHead("Table") || call->hasHead("Do"));
 }
 
 static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<ExprRef const> arguments)

@@ -299,7 +299,7 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     SymbolValues const& values = Kernel::running().values;
     if (const ExprRef name = VariableNamed(part);
         name && values.get(name.get()).isFunction()) // in map(g, x), g'(1)
-        return IsAmong(name, values.open) || leadsBack(name.get())
+        return IsAmong(name, values.open) || values.get(name.get()).isDelayed || leadsBack(name.get())
                    ? ExprRef(part)
                    : WithValuesOfLetters(
                          withNumbersToCome(name.get(), values.get(name.get()).expression, {}).get());
