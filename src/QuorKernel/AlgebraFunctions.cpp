@@ -586,9 +586,21 @@ static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<E
     return given;
 }
 
+std::vector<ExprRef> VariablesOfBlock(ExprObject const* call)
+{
+    const bool isBlock = call->isCallOf("Block", 2) || call->isCallOf("With", 2);
+    std::vector<ExprRef> variables =
+        isBlock && call->part(1)->isList() ? ArgumentsOf(call->part(1)) : std::vector<ExprRef>();
+    for (ExprRef& variable : variables)
+        if (variable->isCallOf(Symbol::Set, 2))
+            variable = ExprRef(variable->part(1));
+    return variables;
+}
+
 std::vector<ExprRef> OwnLettersOf(ExprObject const* call)
 {
     std::vector<ExprRef> letters = LettersOfCall(call);
+    std::ranges::move(VariablesOfBlock(call), std::back_inserter(letters));
     for (int i = 2; i <= call->length(); ++i)
         if (IsRange(call, i))
             letters.emplace_back(call->part(i)->part(1));
@@ -873,7 +885,8 @@ static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
     const SymbolValues::Value function = Kernel::running().values.get(call->head());
     const ExprRef value = function.isFunction() ? ValueOfName(letter.get()) : nullptr;
     if (!value || ContainsLetter(function.expression.get(), call->head()) ||
-        !IsAmong(letter, LettersIn(function.expression.get())))
+        !IsAmong(letter, LettersIn(function.expression.get())) ||
+        IsGivenValueIn(letter, function.expression.get()))
         return nullptr;
     return MakeFunctionExpr(ReplaceLetters(function.expression, {&letter, 1}, {&value, 1}),
                             ArgumentsOf(call));
