@@ -162,7 +162,13 @@ ExprRef formulaOfCall(ExprObject const* call)
     // The k of f_k is that of d(k) = f_k(1), too.
     const ExprRef function = name == call->head() ? formulaFor(name, stored, arguments)
                                                   : WithLettersApart(stored.expression, arguments);
-    return reasons.holdsSome() ? nullptr : WithConstantsPutIn(BodyFor(function, arguments).get());
+    if (reasons.holdsSome())
+        return nullptr;
+    const ExprRef formula = BodyFor(function, arguments);
+    const auto holdsSlot = [](ExprRef const& given) { return given->contains(BuiltinSymbol(Symbol::Slot)); };
+    return std::ranges::any_of(arguments, holdsSlot) // whose # would be that of a function in the formula
+               ? formula
+               : WithConstantsPutIn(formula.get());
 }
 
 // A symbol's value, or what its value makes of a call of it.
