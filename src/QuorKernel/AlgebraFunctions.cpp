@@ -572,7 +572,8 @@ bool IsRange(ExprObject const* call, int part)
     const bool hasForm = part > 1 && (range->isList() || range->isCallOf(Symbol::Rule, 2)) &&
                          range->length() > 1 && IsName(range->part(1));
     AlgebraFunction const* const function = hasForm ? functionCalled(call) : nullptr;
-    return function ? function->unknowns == Unknowns::Bound : hasForm && call->hasHead("Table");
+    return function ? function->unknowns == Unknowns::Bound
+                    : hasForm && (call->hasHead("Table") || call->hasHead("Do"));
 }
 
 static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<ExprRef const> arguments)
@@ -585,9 +586,21 @@ static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<E
     return given;
 }
 
+std::vector<ExprRef> VariablesOfBlock(ExprObject const* call)
+{
+    const bool isBlock = call->isCallOf("Block", 2) || call->isCallOf("With", 2);
+    std::vector<ExprRef> variables =
+        isBlock && call->part(1)->isList() ? ArgumentsOf(call->part(1)) : std::vector<ExprRef>();
+    for (ExprRef& variable : variables)
+        if (variable->isCallOf(Symbol::Set, 2))
+            variable = ExprRef(variable->part(1));
+    return variables;
+}
+
 std::vector<ExprRef> OwnLettersOf(ExprObject const* call)
 {
     std::vector<ExprRef> letters = LettersOfCall(call);
+    std::ranges::move(VariablesOfBlock(call), std::back_inserter(letters));
     for (int i = 2; i <= call->length(); ++i)
         if (IsRange(call, i))
             letters.emplace_back(call->part(i)->part(1));
@@ -696,7 +709,8 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + '$'); // a sum in a sum
         const std::vector<ExprRef> parts = ArgumentsOf(result.get());
         const ExprRef whole = withFormulasOf(letter, result.get());
-        result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}), i,
+        constexpr auto counts = [](ExprObject const*) { return false; }; // the n of x_n, too
+        result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}, counts), i,
                                  ExprReplacePart(range, 1, other));
         for (int place = 2; outer > 1 && place < i; ++place)
             result = ExprReplacePart(result, place, parts[std::size_t(place) - 1]);
@@ -871,7 +885,8 @@ static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
     const SymbolValues::Value function = Kernel::running().values.get(call->head());
     const ExprRef value = function.isFunction() ? ValueOfName(letter.get()) : nullptr;
     if (!value || ContainsLetter(function.expression.get(), call->head()) ||
-        !IsAmong(letter, LettersIn(function.expression.get())))
+        !IsAmong(letter, LettersIn(function.expression.get())) ||
+        IsGivenValueIn(letter, function.expression.get()))
         return nullptr;
     return MakeFunctionExpr(ReplaceLetters(function.expression, {&letter, 1}, {&value, 1}),
                             ArgumentsOf(call));

@@ -30,7 +30,9 @@ std::vector<ExprRef> LettersOfFits(ExprObject const* formula);
 bool IsRange(ExprObject const* call, int part);
 // The x of x^2 /. x -> 3 and of x^2 /. solve(x^2 = 4, x), whatever value it has.
 std::vector<ExprRef> LettersOfReplacement(ExprObject const* replacement);
-// All that mean something else outside of a call: its letters, and what a table counts by.
+// The x and y of Block[{x, y = 2}, …] and With[{x = 1, y = 2}, …].
+std::vector<ExprRef> VariablesOfBlock(ExprObject const* call);
+// All that mean something else outside of a call: its letters, what a table counts by, and those of a block.
 std::vector<ExprRef> OwnLettersOf(ExprObject const* call);
 // Each of these is another one there: x$ for x.
 ExprRef WithOtherLetters(ExprRef const& formula, std::span<ExprRef const> letters);

@@ -104,18 +104,6 @@ bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
-// As n = n + 1, {n, k} = {k, n} and n[[1]] = 0 do, steps of a program.
-bool isGivenValueIn(ExprRef const& name, ExprObject const* body)
-{
-    if (!body->isCall())
-        return false;
-    ExprObject const* const target = body->isCallOf(Symbol::Set, 2) ? body->part(1) : nullptr;
-    const bool isVariable = target && (IsName(target) || target->isList() || target->isCallOf(Symbol::Part));
-    return (isVariable && ContainsLetter(target, name.get())) ||
-           std::ranges::any_of(ArgumentsOf(body),
-                               [&name](ExprRef const& part) { return isGivenValueIn(name, part.get()); });
-}
-
 // Stands for a parameter while a derivative by it is taken, before it has its value.
 ExprRef letterFor(ExprRef const& parameter)
 {
@@ -152,7 +140,7 @@ ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* 
         return body;
     if (body->hasHead("EntryNamed")) // of another function, whose names say nothing here
         return ExprReplacePart(body, 1, withEntriesOf(parameters, body->part(1), formula));
-    if (IsNameWithIndex(body) && IsAmong(body->part(1), parameters) && !isGivenValueIn(body, formula))
+    if (IsNameWithIndex(body) && IsAmong(body->part(1), parameters) && !IsGivenValueIn(body, formula))
         return ContainsLetter(formula, body->part(1))
                    ? MakeFunctionExpr("EntryNamed", body->part(1), body)
                    : MakeFunctionExpr("EntryNamed", body->part(1), body, Symbol::True);
@@ -248,7 +236,7 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
     const auto is = [&](bool (*test)(ExprRef const&, ExprObject const*)) {
         return std::ranges::any_of(own, [&](ExprRef const& name) { return test(name, function.get()); });
     };
-    char const* const scope = is(isGivenValueIn) ? "Block" : is(isInInnerFunction) ? "With" : nullptr;
+    char const* const scope = is(IsGivenValueIn) ? "Block" : is(isInInnerFunction) ? "With" : nullptr;
     return MakeFunctionExpr(Symbol::Function,
                             scope ? MakeFunctionExpr(scope, MakeListExpr(std::span(values)), function)
                                   : ReplaceLetters(function, own, slots));
@@ -314,6 +302,41 @@ ExprRef withDerivatives(ExprObject const* formula)
     return formula->hasHead("D") ? WithFormulasOfLetters(formula) : ExprMapParts(formula, withDerivatives);
 }
 
+// As s = s + x, t[[i]] = x and {a, b} = {b, a + b} do. y = x^2 gives y a formula.
+bool changesValue(ExprObject const* target, ExprObject const* value)
+{
+    if (target->isList())
+        return std::ranges::any_of(ArgumentsOf(target),
+                                   [value](ExprRef const& part) { return changesValue(part.get(), value); });
+    return target->isCallOf(Symbol::Part) || (IsName(target) && ContainsLetter(value, target));
+}
+
+// What a function does, it does whenever it is called, and not when it is defined. What it looks at may have
+// changed by then.
+bool doesSomething(ExprObject const* body)
+{
+    constexpr char const* steps[] = {"CompoundExpression", "Do", "Print", "Return"}; // also in a block
+    const std::vector<ExprRef> parts = ArgumentsOf(body);
+    const auto isStep = [](ExprRef const& branch) {
+        return branch->isCallOf(Symbol::Set) || doesSomething(branch.get());
+    };
+    return std::ranges::any_of(steps, [body](char const* step) { return body->containsSymbolNamed(step); }) ||
+           (body->isCallOf(Symbol::Set, 2) && changesValue(body->part(1), body->part(2))) ||
+           (body->hasHead("If") && !parts.empty() && std::any_of(parts.begin() + 1, parts.end(), isStep));
+}
+
+// Whether it calls a function that does something, or gives one to another function.
+bool callsSteps(ExprObject const* body)
+{
+    if (body->isSymbol()) {
+        const SymbolValues::Value value = Kernel::running().values.get(body);
+        return value.isDelayed && value.isFunction();
+    }
+    const std::vector<ExprRef> parts = ArgumentsOf(body);
+    return body->isCall() &&
+           (callsSteps(body->head()) || std::ranges::any_of(parts, callsSteps, &ExprRef::get));
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             std::shared_ptr<WrittenForm const> const& written = nullptr)
@@ -350,6 +373,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         Kernel::running().values.set(
             target->head(),
             {.expression = function,
+             .isDelayed = doesSomething(value) || callsSteps(value),
              .parameters = target->length(),
              .letters = std::move(letters),
              .formulasOf = std::move(formulasOf),
@@ -694,6 +718,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     // b < 0.
     bool hasExceptions = false;
     try {
+        if (callsSteps(value.get())) // which are taken when it is called
+            throw NoValueSignal();
         value = Evaluate(value.get());
         for (ExprRef const& parameter : parameters)
             open.add(parameter.get()); // what holds for them is asked by nobody
@@ -777,7 +803,7 @@ std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
         return std::nullopt;
     ExprRef const body(definition->part(2));
     const bool takesSteps = std::ranges::any_of(
-        named.names, [&body](ExprRef const& name) { return isGivenValueIn(name, body.get()); });
+        named.names, [&body](ExprRef const& name) { return IsGivenValueIn(name, body.get()); });
     std::vector<ExprRef> values;
     for (std::size_t i = 0; takesSteps && i < named.names.size(); ++i)
         values.push_back(MakeFunctionExpr(Symbol::Set, named.names[i], named.entries[i]));
@@ -787,29 +813,6 @@ std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
                                       MakeFunctionExpr("Block", MakeListExpr(std::span(values)), body))
                    : ReplaceLetters(body, named.names, named.entries));
     return named;
-}
-
-// As s = s + x, t[[i]] = x and {a, b} = {b, a + b} do. y = x^2 gives y a formula.
-bool changesValue(ExprObject const* target, ExprObject const* value)
-{
-    if (target->isList())
-        return std::ranges::any_of(ArgumentsOf(target),
-                                   [value](ExprRef const& part) { return changesValue(part.get(), value); });
-    return target->isCallOf(Symbol::Part) || (IsName(target) && ContainsLetter(value, target));
-}
-
-// What a function does, it does whenever it is called, and not when it is defined. What it looks at may have
-// changed by then.
-bool doesSomething(ExprObject const* body)
-{
-    constexpr char const* steps[] = {"CompoundExpression", "Do", "Print", "Return"}; // also in a block
-    const std::vector<ExprRef> parts = ArgumentsOf(body);
-    const auto isStep = [](ExprRef const& branch) {
-        return branch->isCallOf(Symbol::Set) || doesSomething(branch.get());
-    };
-    return std::ranges::any_of(steps, [body](char const* step) { return body->containsSymbolNamed(step); }) ||
-           (body->isCallOf(Symbol::Set, 2) && changesValue(body->part(1), body->part(2))) ||
-           (body->hasHead("If") && !parts.empty() && std::any_of(parts.begin() + 1, parts.end(), isStep));
 }
 
 // As y does in f(x) = y = x^2. In f(n) = n^2 = 4, f(a, b) = a = b and f(n) = g(n) = n nothing is there that

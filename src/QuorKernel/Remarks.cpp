@@ -515,9 +515,8 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         if (range.size() > 1 && !ContainsLetter(range.back().get(), range.front().get())) // as in {n, 1, n}
             own.add(range.front().get());
     }
-    if (value->isCallOf("With", 2)) // what a function is given
-        for (ExprRef const& given : ArgumentsOf(value->part(1)))
-            own.add(given->part(1));
+    for (ExprRef const& variable : VariablesOfBlock(value))
+        own.add(variable.get());
     // What is put into a formula has a value, and letters in a list may be names: {{Ann, 12}, {Bob, 10}}.
     const bool isLastFirst = value->isCallOf("ReplaceAll", 2) || value->isCallOf("Select", 2);
     if (ExprObject const* const unset = isLastFirst ? findUnsetSymbol(value->part(2), needless) : nullptr)

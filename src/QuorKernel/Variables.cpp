@@ -162,7 +162,13 @@ ExprRef formulaOfCall(ExprObject const* call)
     // The k of f_k is that of d(k) = f_k(1), too.
     const ExprRef function = name == call->head() ? formulaFor(name, stored, arguments)
                                                   : WithLettersApart(stored.expression, arguments);
-    return reasons.holdsSome() ? nullptr : WithConstantsPutIn(BodyFor(function, arguments).get());
+    if (reasons.holdsSome())
+        return nullptr;
+    const ExprRef formula = BodyFor(function, arguments);
+    const auto holdsSlot = [](ExprRef const& given) { return given->contains(BuiltinSymbol(Symbol::Slot)); };
+    return std::ranges::any_of(arguments, holdsSlot) // whose # would be that of a function in the formula
+               ? formula
+               : WithConstantsPutIn(formula.get());
 }
 
 // A symbol's value, or what its value makes of a call of it.
@@ -299,7 +305,7 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     SymbolValues const& values = Kernel::running().values;
     if (const ExprRef name = VariableNamed(part);
         name && values.get(name.get()).isFunction()) // in map(g, x), g'(1)
-        return IsAmong(name, values.open) || leadsBack(name.get())
+        return IsAmong(name, values.open) || values.get(name.get()).isDelayed || leadsBack(name.get())
                    ? ExprRef(part)
                    : WithValuesOfLetters(
                          withNumbersToCome(name.get(), values.get(name.get()).expression, {}).get());
