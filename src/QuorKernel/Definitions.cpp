@@ -688,6 +688,33 @@ ExprRef withPolynomials(std::span<ExprRef const> parameters, ExprObject const* b
     return isOfParameter ? MakeFunctionExpr("Normal", changed) : changed;
 }
 
+void addFunctionsIn(ExprObject const* part, std::vector<ExprRef>& functions)
+{
+    if (ExprRef name = VariableNamed(part); name && Kernel::running().values.get(name.get()).isFunction())
+        functions.push_back(std::move(name));
+    if (!part->isCall())
+        return;
+    addFunctionsIn(part->head(), functions);
+    for (ExprRef const& inner : ArgumentsOf(part))
+        addFunctionsIn(inner.get(), functions);
+}
+
+// Gives a function its formula, in which values stand for names that were written.
+bool assignFormula(ExprObject const* target, ExprObject const* written, ExprRef const& formula)
+{
+    if (!assign(target, formula.get(), false))
+        return false;
+    std::vector<ExprRef> names = LettersIn(written);
+    addFunctionsIn(written, names);
+    const std::vector<ExprRef> parameters = parametersIn(target);
+    std::erase_if(names, [&](ExprRef const& name) {
+        return !ValueOfName(name.get()) || IsAmong(name, parameters) ||
+               ContainsLetter(formula.get(), name.get()) || IsCalledIn(formula.get(), name);
+    });
+    Kernel::running().values.setKept(target->head(), names);
+    return true;
+}
+
 // f(x) = x^2, and f[x_] = x^2, where x has the value that it has elsewhere. The answer is what the function
 // comes to for any x, and none where that can't be told, as for a sum up to x.
 ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
@@ -735,7 +762,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
         formula = isRefused ? nullptr : formulaOfFunction(target, call, call->part(2));
-        if (!formula || !assign(target, formula.get(), false)) {
+        if (!formula || !assignFormula(target, call->part(2), formula)) {
             reasons.tell();
             throw;
         }
@@ -746,7 +773,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     reasons.tell();
     if (!isValue(value))
         return nullptr;
-    if (!assign(target, (formula ? formula : value).get(), false))
+    if (!assignFormula(target, call->part(2), formula ? formula : value))
         return refuseFunction(target, call);
     if (!isAsInBooks)
         remarkOnParameters(target, call->part(2));

@@ -1086,6 +1086,23 @@ static std::optional<Remark> remarkOnSharedValue(ExprObject const* statement, Ex
                        {name, NameAsTyped(second->part(1))})};
 }
 
+// After usd = 1.08; eur(x) = x/usd; usd = 1.1, eur(100) is still that for 1.08.
+static std::optional<Remark> remarkOnKeptValue(ExprObject const* part)
+{
+    if (const ExprRef name = VariableNamed(part))
+        if (const auto changed = Kernel::running().values.changedSince(name.get()))
+            return Remark{"kept",
+                          Told("{1} keeps the value of {2} that it was defined with, until its cell is "
+                               "evaluated again.",
+                               {NameAsTyped(changed->function.get()), NameAsTyped(changed->name.get())})};
+    if (!part->isCall())
+        return std::nullopt;
+    std::optional<Remark> remark = remarkOnKeptValue(part->head());
+    for (int i = 1; !remark && i <= part->length(); ++i)
+        remark = remarkOnKeptValue(part->part(i));
+    return remark;
+}
+
 std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& value)
 {
     const ExprRef last = StatementsIn(input).back();
@@ -1096,6 +1113,9 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
                       Told("The result is empty, as is all that is calculated with an empty field.")};
     if (std::optional<Remark> remark = remarkOnMissingLetter(input))
         return remark;
-    const std::optional<Remark> remark = remarkOnInput(input, {});
-    return remark ? remark : remarkOnComplexNumber(input, value);
+    if (std::optional<Remark> remark = remarkOnInput(input, {}))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnKeptValue(input))
+        return remark;
+    return remarkOnComplexNumber(input, value);
 }

@@ -8,6 +8,7 @@
 #include <climits>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 
 class SymbolWatcher
@@ -87,6 +88,16 @@ public:
     ExprRef startOf(ExprObject const* call) const;
     std::vector<ExprRef> startsOf(ExprObject const* function) const; // the calls
 
+    struct KeptValue
+    {
+        ExprRef function, name, value;
+        ExprRef told; // the one that it had when somebody asked
+    };
+    // After usd = 1.08, eur(x) = x/usd keeps that value, and so does a function that calls eur.
+    void setKept(ExprObject const* function, std::vector<ExprRef> const& names);
+    // Such a name that has another value now. None when that was said before.
+    std::optional<KeptValue> changedSince(ExprObject const* function);
+
     // A function that calls itself does that once for each number: in u(n) = r u(n - 1) (1 - u(n - 1)) both
     // are the same until another value changes.
     ExprRef valueOfCall(ExprObject const* call, bool isExact, std::function<ExprRef()> const& work);
@@ -100,6 +111,7 @@ private:
     };
 
     Map<ExprObject const*, Value, ExprPolicy> values;
+    Map<ExprObject const*, std::vector<KeptValue>, ExprPolicy> kept;
     std::vector<ExprRef> untracked;
     Map<ExprObject const*, KnownCall, ExprPolicy> knownCalls;
     Map<ExprObject const*, ExprRef, ExprPolicy> starts;
