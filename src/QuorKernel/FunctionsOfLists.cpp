@@ -6,6 +6,7 @@
 #include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/WrittenForm.h"
 
@@ -85,7 +86,11 @@ ExprRef ValueForLists(FunctionOfLists const& function, std::function<ExprRef()> 
         return value;
     } catch (NoValueSignal) {
         reasons.end();
-        if (ExprRef values = isForEach ? nullptr : valuesForEntries(function))
+        const auto isToCome = [](ExprRef const& given) { // and may be a list itself
+            return IsAmong(given, Kernel::running().values.parameters);
+        };
+        const bool awaitsList = std::ranges::any_of(function.arguments, isToCome);
+        if (ExprRef values = isForEach || awaitsList ? nullptr : valuesForEntries(function))
             return values;
         reasons.tell();
         throw;
