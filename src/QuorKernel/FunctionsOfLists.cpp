@@ -56,9 +56,12 @@ ExprRef valuesForEntries(FunctionOfLists const& function)
     return MakeListExpr(std::span(values));
 }
 
-// As sum(mod(n, k), k, 1, n) does, while n is {6, 7}. Up to the length of a list it counts once.
+// As sum(mod(n, k), k, 1, n) does, while n is {6, 7}. Up to the length of a list it counts once. The ends of
+// a function in it are about what that is given.
 bool countsUpToList(ExprObject const* formula)
 {
+    if (formula->isCallOf(Symbol::Function))
+        return false;
     const auto isList = [](ExprRef const& end) {
         return HoldsList(end) && WithListWorkedOut(end.get())->isList();
     };

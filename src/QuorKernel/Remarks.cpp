@@ -508,6 +508,8 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         return ValueOfName(value) ? nullptr : value;
     if (!value->isCall())
         return nullptr;
+    if (value->hasHead("EntryNamed")) // an entry of the list that is given
+        return findUnsetSymbol(value->part(1), needless);
     OpenSymbols own(needless);
     for (int i = 2; !value->isList() && i <= partsWorkedOut(value).second; ++i) {
         const std::vector<ExprRef> range =
