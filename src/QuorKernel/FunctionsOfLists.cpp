@@ -8,6 +8,7 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/WrittenForm.h"
 
 #include <algorithm>
@@ -45,8 +46,8 @@ ExprRef valuesForEntries(FunctionOfLists const& function)
             values.push_back(Evaluate(MakeFunctionExpr(function.name, std::span(entries)).get()));
             if (HoldsList(values.back()))
                 values.back() = WithExactValues(values.back().get());
-            if (HoldsList(values.back()) &&
-                holdsNumbers(function.formula, count)) // which may belong to these entries
+            const bool mayBelongToEntries = HoldsList(values.back()) && holdsNumbers(function.formula, count);
+            if (mayBelongToEntries || RemarkOn(values.back().get())) // as on Length[8]
                 return nullptr;
         }
     } catch (NoValueSignal) {
