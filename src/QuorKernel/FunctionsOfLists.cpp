@@ -6,7 +6,9 @@
 #include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/WrittenForm.h"
 
 #include <algorithm>
@@ -44,8 +46,8 @@ ExprRef valuesForEntries(FunctionOfLists const& function)
             values.push_back(Evaluate(MakeFunctionExpr(function.name, std::span(entries)).get()));
             if (HoldsList(values.back()))
                 values.back() = WithExactValues(values.back().get());
-            if (HoldsList(values.back()) &&
-                holdsNumbers(function.formula, count)) // which may belong to these entries
+            const bool mayBelongToEntries = HoldsList(values.back()) && holdsNumbers(function.formula, count);
+            if (mayBelongToEntries || RemarkOn(values.back().get())) // as on Length[8]
                 return nullptr;
         }
     } catch (NoValueSignal) {
@@ -55,9 +57,12 @@ ExprRef valuesForEntries(FunctionOfLists const& function)
     return MakeListExpr(std::span(values));
 }
 
-// As sum(mod(n, k), k, 1, n) does, while n is {6, 7}. Up to the length of a list it counts once.
+// As sum(mod(n, k), k, 1, n) does, while n is {6, 7}. Up to the length of a list it counts once. The ends of
+// a function in it are about what that is given.
 bool countsUpToList(ExprObject const* formula)
 {
+    if (formula->isCallOf(Symbol::Function))
+        return false;
     const auto isList = [](ExprRef const& end) {
         return HoldsList(end) && WithListWorkedOut(end.get())->isList();
     };
@@ -85,7 +90,11 @@ ExprRef ValueForLists(FunctionOfLists const& function, std::function<ExprRef()> 
         return value;
     } catch (NoValueSignal) {
         reasons.end();
-        if (ExprRef values = isForEach ? nullptr : valuesForEntries(function))
+        const auto isToCome = [](ExprRef const& given) { // and may be a list itself
+            return IsAmong(given, Kernel::running().values.parameters);
+        };
+        const bool awaitsList = std::ranges::any_of(function.arguments, isToCome);
+        if (ExprRef values = isForEach || awaitsList ? nullptr : valuesForEntries(function))
             return values;
         reasons.tell();
         throw;

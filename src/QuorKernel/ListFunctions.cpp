@@ -38,13 +38,14 @@ bool isOneValue(ExprObject const* expression)
                                       TakesValues(expression->head()->text());
 }
 
-// Counted from the end below 0. Null where nothing stands. One value alone is its only entry: nobody asks for
-// the 3 in 3/2.
+// Counted from the end below 0. Null where nothing stands, as before the first entry of a list. One value
+// alone is its only entry: nobody asks for the 3 in 3/2.
 ExprRef partOf(ExprObject const* expression, int index)
 {
     if (isOneValue(expression))
         return index == 1 || index == -1 ? expression : nullptr;
-    const bool isThere = index == 0 || (!expression->isAtom() && index >= -expression->length());
+    const bool isThere =
+        index == 0 ? !expression->isList() : !expression->isAtom() && index >= -expression->length();
     return isThere ? expression->part(index < 0 ? expression->length() + 1 + index : index) : nullptr;
 }
 

@@ -508,6 +508,8 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         return ValueOfName(value) ? nullptr : value;
     if (!value->isCall())
         return nullptr;
+    if (value->hasHead("EntryNamed")) // an entry of the list that is given
+        return findUnsetSymbol(value->part(1), needless);
     OpenSymbols own(needless);
     for (int i = 2; !value->isList() && i <= partsWorkedOut(value).second; ++i) {
         const std::vector<ExprRef> range =
@@ -789,7 +791,9 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
 {
     const std::u16string typed = LinkTextToUnicode(name->text());
     const bool isOneOfThem = IsAmong(name, letters);
-    if (typed.size() < 2 || isOneOfThem || !isWord(name))
+    const ExprRef input = Kernel::running().inputAnswered();
+    const bool isVariable = input && IsGivenValueIn(name, input.get()); // lo in f(l) = (lo = 1; …)
+    if (typed.size() < 2 || isOneOfThem || isVariable || !isWord(name))
         return std::nullopt;
     if (const std::string power = powerMeantBy(typed, letters, formula); !power.empty())
         return Remark{"name", Told("Here {1} is a name. The power is written {2}.", {name->text(), power})};
