@@ -671,12 +671,13 @@ static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef con
                             withOthersReplaced(replacement->part(2), letters));
 }
 
-ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
+ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers, std::string const& mark)
 {
     if (!HasArguments(formula.get()))
         return formula;
-    ExprRef result = ExprMapParts(
-        formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
+    ExprRef result = ExprMapParts(formula.get(), [numbers, &mark](ExprObject const* part) {
+        return WithOwnLetters(ExprRef(part), numbers, mark);
+    });
     if (result->isCallOf("ReplaceAll", 2)) // x^2 /. x -> x + 1 replaces an x of its own
         result =
             withOwnReplaced(ExprReplacePart(result, 2, withPlaceApart(result->part(2), numbers)), numbers);
@@ -693,7 +694,7 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         if (outer == 1 && std::ranges::none_of(numbers, holdsLetter) &&
             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter))
             continue;
-        const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + '$'); // a sum in a sum
+        const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + mark); // a sum in a sum
         const std::vector<ExprRef> parts = ArgumentsOf(result.get());
         const ExprRef whole = withFormulasOf(letter, result.get());
         result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}), i,
@@ -743,11 +744,11 @@ static ExprRef letterGivenAgain(ExprObject const* function, std::span<ExprRef co
         ContainsAnyLetter(function->part(1), LettersIn(MakeListExpr(arguments).get())))
         return function->part(1); // a step gives it a value
     for (ExprRef const& letter : OwnLettersOf(function)) {
-        const auto holdsLetter = [&letter](ExprRef const& given) {
-            return ContainsLetter(given.get(), letter.get());
+        const auto isAbout = [&letter](ExprRef const& given) {
+            return IsAmong(letter, LettersIn(given.get()));
         };
-        if (holdsLetter(function->part(1)) &&
-            std::ranges::any_of(givenIn(function->part(1), arguments), holdsLetter))
+        if (ContainsLetter(function->part(1), letter.get()) &&
+            std::ranges::any_of(givenIn(function->part(1), arguments), isAbout))
             return letter;
     }
     const bool takesSteps = hasSteps && !functionCalled(function); // those in solve(a x = b, x) are equations
