@@ -594,6 +594,15 @@ std::vector<ExprRef> OwnLettersOf(ExprObject const* call)
     return letters;
 }
 
+std::vector<ExprRef> LettersCountedBy(ExprObject const* call)
+{
+    std::vector<ExprRef> letters;
+    for (int i = 2; CountsByLetter(call) && i <= call->length(); ++i)
+        if (IsRange(call, i))
+            letters.emplace_back(call->part(i)->part(1));
+    return letters;
+}
+
 // After v = 3 t^2, the t of integrate(v, t, 0, t) is also that of v.
 static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
 {
@@ -807,6 +816,18 @@ static bool waitsForLooks(ExprObject const* call)
     return waits && ContainsAnyLetter(call, Kernel::running().values.parameters);
 }
 
+// The k of sum(diff(sin(x), x, k), k, 0, n) is a whole number, and no letter to derive by.
+static void refuseCountedOrder(ExprObject const* call)
+{
+    const bool hasOrder = call->hasHead("D") && call->length() > 2;
+    const ExprRef order = hasOrder ? VariableNamed(call->part(call->length())) : nullptr;
+    if (!order || !IsAmong(order, Kernel::running().values.counters))
+        return;
+    Kernel::running().report("Algebra", "whole-number",
+                             Told("{1} is no whole number.", {NameAsTyped(order.get())}));
+    throw NoValueSignal();
+}
+
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
     // While x is 3, integrate(x, x, 0, x) ends at 3.
@@ -849,6 +870,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     ExprRef withValues = MakeFunctionExpr(call->head(), std::span(arguments));
     if (!arguments.empty() && waitsForLooks(withValues.get()))
         throw NoValueSignal();
+    refuseCountedOrder(withValues.get());
     if (!arguments.empty() && function && function->dataCount == 0)
         WaitForLetters(arguments.front().get(), letters);
     return withValues;

@@ -32,6 +32,8 @@ bool IsRange(ExprObject const* call, int part);
 std::vector<ExprRef> LettersOfReplacement(ExprObject const* replacement);
 // All that mean something else outside of a call: its letters, and what a table counts by.
 std::vector<ExprRef> OwnLettersOf(ExprObject const* call);
+// The k of sum(k^2, k, 1, n), which is a whole number.
+std::vector<ExprRef> LettersCountedBy(ExprObject const* call);
 // Each of these is another one there: x$ for x.
 ExprRef WithOtherLetters(ExprRef const& formula, std::span<ExprRef const> letters);
 // The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands in one of these, too, in n,

@@ -94,6 +94,7 @@ ExprRef WithFormulasOfLetters(ExprObject const* part, std::span<ExprRef const> t
         }
     }
     // What stands in solve(f(x) = c, x) is about x, whatever value that has.
+    const OpenSymbols counters(Kernel::running().values.counters, LettersCountedBy(part));
     OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
     for (ExprRef const& letter : own)
         open.add(letter.get());
