@@ -607,6 +607,15 @@ std::vector<ExprRef> OwnLettersOf(ExprObject const* call)
     return letters;
 }
 
+std::vector<ExprRef> LettersCountedBy(ExprObject const* call)
+{
+    std::vector<ExprRef> letters;
+    for (int i = 2; CountsByLetter(call) && i <= call->length(); ++i)
+        if (IsRange(call, i))
+            letters.emplace_back(call->part(i)->part(1));
+    return letters;
+}
+
 // After v = 3 t^2, the t of integrate(v, t, 0, t) is also that of v.
 static ExprRef withFormulasOf(ExprRef const& letter, ExprObject const* part)
 {
@@ -684,12 +693,13 @@ static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef con
                             withOthersReplaced(replacement->part(2), letters));
 }
 
-ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
+ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers, std::string const& mark)
 {
     if (!HasArguments(formula.get()))
         return formula;
-    ExprRef result = ExprMapParts(
-        formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
+    ExprRef result = ExprMapParts(formula.get(), [numbers, &mark](ExprObject const* part) {
+        return WithOwnLetters(ExprRef(part), numbers, mark);
+    });
     if (result->isCallOf("ReplaceAll", 2)) // x^2 /. x -> x + 1 replaces an x of its own
         result =
             withOwnReplaced(ExprReplacePart(result, 2, withPlaceApart(result->part(2), numbers)), numbers);
@@ -706,7 +716,7 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         if (outer == 1 && std::ranges::none_of(numbers, holdsLetter) &&
             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter))
             continue;
-        const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + '$'); // a sum in a sum
+        const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + mark); // a sum in a sum
         const std::vector<ExprRef> parts = ArgumentsOf(result.get());
         const ExprRef whole = withFormulasOf(letter, result.get());
         constexpr auto counts = [](ExprObject const*) { return false; }; // the n of x_n, too
@@ -757,11 +767,11 @@ static ExprRef letterGivenAgain(ExprObject const* function, std::span<ExprRef co
         ContainsAnyLetter(function->part(1), LettersIn(MakeListExpr(arguments).get())))
         return function->part(1); // a step gives it a value
     for (ExprRef const& letter : OwnLettersOf(function)) {
-        const auto holdsLetter = [&letter](ExprRef const& given) {
-            return ContainsLetter(given.get(), letter.get());
+        const auto isAbout = [&letter](ExprRef const& given) {
+            return IsAmong(letter, LettersIn(given.get()));
         };
-        if (holdsLetter(function->part(1)) &&
-            std::ranges::any_of(givenIn(function->part(1), arguments), holdsLetter))
+        if (ContainsLetter(function->part(1), letter.get()) &&
+            std::ranges::any_of(givenIn(function->part(1), arguments), isAbout))
             return letter;
     }
     const bool takesSteps = hasSteps && !functionCalled(function); // those in solve(a x = b, x) are equations
@@ -820,6 +830,18 @@ static bool waitsForLooks(ExprObject const* call)
     return waits && ContainsAnyLetter(call, Kernel::running().values.parameters);
 }
 
+// The k of sum(diff(sin(x), x, k), k, 0, n) is a whole number, and no letter to derive by.
+static void refuseCountedOrder(ExprObject const* call)
+{
+    const bool hasOrder = call->hasHead("D") && call->length() > 2;
+    const ExprRef order = hasOrder ? VariableNamed(call->part(call->length())) : nullptr;
+    if (!order || !IsAmong(order, Kernel::running().values.counters))
+        return;
+    Kernel::running().report("Algebra", "whole-number",
+                             Told("{1} is no whole number.", {NameAsTyped(order.get())}));
+    throw NoValueSignal();
+}
+
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
     // While x is 3, integrate(x, x, 0, x) ends at 3.
@@ -862,6 +884,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     ExprRef withValues = MakeFunctionExpr(call->head(), std::span(arguments));
     if (!arguments.empty() && waitsForLooks(withValues.get()))
         throw NoValueSignal();
+    refuseCountedOrder(withValues.get());
     if (!arguments.empty() && function && function->dataCount == 0)
         WaitForLetters(arguments.front().get(), letters);
     return withValues;

@@ -34,11 +34,14 @@ std::vector<ExprRef> LettersOfReplacement(ExprObject const* replacement);
 std::vector<ExprRef> VariablesOfBlock(ExprObject const* call);
 // All that mean something else outside of a call: its letters, what a table counts by, and those of a block.
 std::vector<ExprRef> OwnLettersOf(ExprObject const* call);
+// The k of sum(k^2, k, 1, n), which is a whole number.
+std::vector<ExprRef> LettersCountedBy(ExprObject const* call);
 // Each of these is another one there: x$ for x.
 ExprRef WithOtherLetters(ExprRef const& formula, std::span<ExprRef const> letters);
 // The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands in one of these, too, in n,
 // or as the letter of another range.
-ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers);
+ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers,
+                       std::string const& mark = "$");
 // The function, to be called with these arguments. What is given for n in sum(k n, k, 1, n) is a number and
 // has nothing to do with k, which gets another name where it stands there, too.
 ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> arguments);

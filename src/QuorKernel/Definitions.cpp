@@ -299,6 +299,7 @@ ExprRef withDerivatives(ExprObject const* formula)
 {
     if (!formula->isCall())
         return formula;
+    const OpenSymbols counters(Kernel::running().values.counters, LettersCountedBy(formula));
     return formula->hasHead("D") ? WithFormulasOfLetters(formula) : ExprMapParts(formula, withDerivatives);
 }
 

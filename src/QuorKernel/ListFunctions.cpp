@@ -437,17 +437,23 @@ ExprRef termsOf(ExprObject const* call)
 }
 
 // Without an end that is a number, or with one far away, a sum or product is left to the algebra.
+ExprRef forAnyNumber(ExprObject const* call, EvaluationData& data)
+{
+    const OpenSymbols counters(Kernel::running().values.counters, LettersCountedBy(call));
+    return WithOpenLetters(call, data);
+}
+
 ExprRef sum(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef terms = termsOf(call);
-    return terms ? Evaluate(MakeFunctionExpr("Total", terms).get()) : WithOpenLetters(call, data);
+    return terms ? Evaluate(MakeFunctionExpr("Total", terms).get()) : forAnyNumber(call, data);
 }
 
 ExprRef product(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef factors = termsOf(call);
     return factors ? Evaluate(MakeFunctionExpr("Apply", Symbol::Times, factors).get())
-                   : WithOpenLetters(call, data);
+                   : forAnyNumber(call, data);
 }
 
 // The names above measured values and empty fields have no error.

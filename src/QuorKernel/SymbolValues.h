@@ -74,7 +74,7 @@ public:
     bool leavesLetters = false;
     // Of the function that is being defined: what is given for them is still to come.
     std::vector<ExprRef> parameters;
-    // Variables of a table or plot that have yet to get their values.
+    // Variables of a table, sum or plot that have yet to get their values.
     std::vector<ExprRef> counters;
     // Those of which entries alone stand in it: in f(p) = p_1 + p_2 these are no points with values of their
     // own.

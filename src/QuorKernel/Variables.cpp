@@ -114,6 +114,14 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
     return stored.definition ? WithLettersGiven(formula, stored.definition.get(), arguments) : formula;
 }
 
+// What a function is, without its name, as mean(f) = integrate(x f(x), x, 0, 1) is given one. That x is no
+// letter by which f itself counts.
+ExprRef withoutName(SymbolValues::Value const& function, ExprRef const& value)
+{
+    return function.isFunction() && function.formulasOf.empty() ? WithOwnLetters(value, {&value, 1}, "$given")
+                                                                : value;
+}
+
 // What a function of several values is given: F[{x, y}] is F[x, y], as the F(r(t)) along a curve r.
 std::vector<ExprRef> givenTo(SymbolValues::Value const& function, ExprObject const* call)
 {
@@ -198,7 +206,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         std::ranges::transform(arguments, arguments.begin(), withShortNumbers);
     const ExprRef value = valueNow(symbol, formulaFor(symbol, stored, arguments).get(), stored);
     if (request->isSymbol())
-        return value;
+        return withoutName(stored, value);
     OpenSymbols called(kernel.values.called), told(kernel.values.open);
     called.add(symbol);
     // After f(a) = solve(z^2 = a, z), f(4) is about z, whatever value that has. A single equation asks
@@ -304,11 +312,13 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
 {
     SymbolValues const& values = Kernel::running().values;
     if (const ExprRef name = VariableNamed(part);
-        name && values.get(name.get()).isFunction()) // in map(g, x), g'(1)
-        return IsAmong(name, values.open) || values.get(name.get()).isDelayed || leadsBack(name.get())
-                   ? ExprRef(part)
-                   : WithValuesOfLetters(
-                         withNumbersToCome(name.get(), values.get(name.get()).expression, {}).get());
+        name && values.get(name.get()).isFunction()) { // in map(g, x), g'(1)
+        const SymbolValues::Value function = values.get(name.get());
+        if (IsAmong(name, values.open) || function.isDelayed || leadsBack(name.get()))
+            return part;
+        return withoutName(function,
+                           WithValuesOfLetters(withNumbersToCome(name.get(), function.expression, {}).get()));
+    }
     if (part->isSymbol() || IsNameWithIndex(part))
         return valueAsWritten(part);
     if (!part->isCall() || part->isPackedArray())
