@@ -536,6 +536,11 @@ std::vector<ExprRef> LettersWithin(ExprObject const* formula)
     return letters;
 }
 
+bool AwaitsAlgebra(ExprObject const* value)
+{
+    return value->isCall() && (value->containsSymbolNamed("Derivative") || !LettersWithin(value).empty());
+}
+
 std::vector<ExprRef> LettersOfFits(ExprObject const* formula)
 {
     std::vector<ExprRef> letters;
