@@ -577,10 +577,11 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
             rules = valueOf(call->part(2));
         }
         const OpenSymbols found(Kernel::running().values.open, LettersReplacedBy(rules.get()));
-        expression = valueOf(call->part(1));
+        const ExprRef written = WithCallsTold(ExprRef(call->part(1)), rules.get()); // diff(y, t) is not 0
+        expression = valueOf(written.get());
         if (const std::vector<ExprRef> letters = lettersWithLists(rules.get()); !letters.empty())
-            expression = WithFormulasOfLetters(WithValuesOfLetters(call->part(1)).get());
-        result = replaced(expression.get(), rules.get());
+            expression = WithFormulasOfLetters(WithValuesOfLetters(written.get()).get());
+        result = replaced(WithCallsTold(expression, rules.get()).get(), rules.get());
     }
     // v[t] == 2 t /. t -> 1
     const OpenSymbols open(Kernel::running().values.open, LettersToldBy(expression.get()));
