@@ -300,20 +300,23 @@
                                 collect (times (maxima-substitute place x share) (difference (step-before to place) (step-before from place))))))))))
 
 ; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
-; doesn't wait long for one.
+; doesn't wait long for one, and only once: a plot asks for the same integral between many ends.
+(defvar *sought-in-vain* nil "The latest that had no formula between decimals.")
 (defun integral-of-numbers (f x from to &aux (*doubt* 0d0) (f (with-roots-of-squares f)))
   (multiple-value-bind (number is-sure size) (number-of-integral f x from to)
     (when (eq number 'diverges) (refuse "diverges"))
     (let ((*is-generic* t)
           (*longest-search* (if is-sure (if *has-decimals* internal-time-units-per-second (floor *longest-search* 2)) *longest-search*)))
       (in-time
-        (dolist (candidate (integral-candidates f x from to))
+        (dolist (candidate (unless (and is-sure *has-decimals* (member f *sought-in-vain* :test 'alike1)) (integral-candidates f x from to)))
           (let* ((value (attempt (funcall candidate))) (at (and value (not (has-noun value '%integrate '%limit '%at)) (sure-number-at value))))
             (when (and at number (or (involves f '$%i) (not (involves value '$%i))) (<= (abs (- at number)) (* (if is-sure 1d-8 1d-4) size)) (can-be-shown value))
               (return-from integral-of-numbers (simplest value)))))))
     (unless is-sure
       (return-from integral-of-numbers (simplest (or (in-time (integral-by-limit f x from to)) (refuse "unsure")))))
-    (unless *has-decimals* (note "decimals"))
+    (if *has-decimals*
+        (let ((others (remove f *sought-in-vain* :test 'alike1))) (setq *sought-in-vain* (cons f (ldiff others (nthcdr 9 others)))))
+        (note "decimals"))
     (setq *has-decimals* t)
     (in-sure-digits number)))
 

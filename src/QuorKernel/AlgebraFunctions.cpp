@@ -536,6 +536,11 @@ std::vector<ExprRef> LettersWithin(ExprObject const* formula)
     return letters;
 }
 
+bool AwaitsAlgebra(ExprObject const* value)
+{
+    return value->isCall() && (value->containsSymbolNamed("Derivative") || !LettersWithin(value).empty());
+}
+
 std::vector<ExprRef> LettersOfFits(ExprObject const* formula)
 {
     std::vector<ExprRef> letters;
@@ -918,7 +923,7 @@ static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
 {
     Kernel& kernel = Kernel::running();
-    if (!formula->isCall() || !ContainsLetter(formula, variable) || !kernel.algebra.isFree())
+    if (!formula->isCall() || !ContainsLetter(formula, variable))
         return formula;
     if (!worksWith(formula, ExprRef(variable))) {
         const ExprRef call = ExprMapParts(
@@ -926,6 +931,8 @@ ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
         const ExprRef apart = withOther(ExprRef(variable), call.get());
         return apart ? apart : call;
     }
+    if (!kernel.algebra.isFree())
+        return formula;
     const Temporarily exact(kernel.keepsExact, true);
     OpenSymbols open(kernel.values.open), counters(kernel.values.counters);
     open.add(variable);

@@ -24,6 +24,8 @@ void RegisterAlgebraFunctions();
 // What a call is about, and what has no value there: x in solve(x^2 = 4, x).
 std::vector<ExprRef> LettersOfCall(ExprObject const* call);
 std::vector<ExprRef> LettersWithin(ExprObject const* formula);
+// Whether decimal numbers alone don't tell it: there is a derivative in it, or an integral.
+bool AwaitsAlgebra(ExprObject const* value);
 // The x of a fit, which has its values from the data.
 std::vector<ExprRef> LettersOfFits(ExprObject const* formula);
 // {k, 1, n} in Sum[k n, {k, 1, n}], and k -> n in Limit[k n, k -> n].

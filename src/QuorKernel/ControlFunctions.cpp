@@ -11,6 +11,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/Variables.h"
 
@@ -331,7 +332,7 @@ void iterateList(ExprObject const* variable, ExprObject const* values, std::func
     LocalValues locals;
     locals.add(variable);
     for (ExprRef const& value : ArgumentsOf(values)) {
-        Kernel::running().values.set(variable, {.expression = value, .isLocal = true});
+        Kernel::running().values.set(variable, {.expression = AsGiven(value.get()), .isLocal = true});
         body();
     }
 }

@@ -618,8 +618,7 @@ ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
             values[i] = withFunctionsGiven(target->part(int(i) + 1), values[i].get());
         return MakeListExpr(std::span(values));
     }
-    const ExprRef function = FunctionGiven(value);
-    return function ? function : ExprRef(value);
+    return AsGiven(value);
 }
 
 // f(0) = 1 says where f(n) = n f(n - 1) ends.

@@ -154,12 +154,8 @@ static bool hasFormula(ExprObject const* value)
 ExprRef WithFormulasWorkedOut(ExprRef const& value)
 {
     Kernel& kernel = Kernel::running();
-    if (!kernel.algebra.isInstalled() || !hasFormula(value.get()))
+    if (!hasFormula(value.get()) || !kernel.algebra.isFree())
         return value;
-    if (!kernel.algebra.isFree()) {
-        kernel.dynamics.updateAfter(1);
-        return value;
-    }
     const Temporarily exact(kernel.keepsExact, true);
     try {
         return WithExactValues(value.get());

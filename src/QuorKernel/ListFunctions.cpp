@@ -176,18 +176,11 @@ ExprRef range(ExprObject const* call, EvaluationData&)
     return isExact ? exactProgression(bounds[0], bounds[2], length) : progression<double>(from, step, length);
 }
 
-// Of sqrt and isprime as well, which are names of functions in small letters.
-ExprRef functionMeant(ExprObject const* function)
-{
-    const ExprRef named = FunctionGiven(function);
-    return named ? named : ExprRef(function);
-}
-
 // The call with it, and with the values that hold now, while the list is still to come. Null where nothing
 // changes.
 ExprRef withFunctionMeant(ExprObject const* call, int place)
 {
-    const ExprRef function = functionMeant(call->part(place)),
+    const ExprRef function = AsGiven(call->part(place)),
                   waiting = WithValuesOfLetters(ExprReplacePart(call, place, function).get());
     return waiting == call ? nullptr : waiting;
 }
@@ -213,7 +206,7 @@ ExprRef map(ExprObject const* call, EvaluationData&)
     if (isToCome(call->part(2)))
         return withFunctionMeant(call, 1);
     const int level = hasLevel ? call->partInteger(3, 1) : 1;
-    return level >= 1 ? Evaluate(mapAtLevel(functionMeant(call->part(1)).get(), call->part(2), level).get())
+    return level >= 1 ? Evaluate(mapAtLevel(AsGiven(call->part(1)).get(), call->part(2), level).get())
                       : nullptr;
 }
 
@@ -226,7 +219,7 @@ ExprRef apply(ExprObject const* call, EvaluationData&)
     if (!HasArguments(call->part(2)))
         return call->part(2);
     std::vector<ExprRef> arguments = ArgumentsOf(call->part(2));
-    return Evaluate(MakeFunctionExpr(functionMeant(call->part(1)), std::span(arguments)).get());
+    return Evaluate(MakeFunctionExpr(AsGiven(call->part(1)), std::span(arguments)).get());
 }
 
 bool hasKnownParts(ExprObject const* expression)
@@ -384,7 +377,7 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     if (!call->part(1)->isList())
         return withFunctionMeant(call, 2);
     std::vector<ExprRef> values = ArgumentsOf(call->part(1));
-    const ExprRef function = functionMeant(call->part(2));
+    const ExprRef function = AsGiven(call->part(2));
     bool isDecided = true, isTold = false;
     const auto isWanted = [&](ExprRef const& value) {
         ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
@@ -591,10 +584,11 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
             rules = valueOf(call->part(2));
         }
         const OpenSymbols found(Kernel::running().values.open, LettersReplacedBy(rules.get()));
-        expression = valueOf(call->part(1));
+        const ExprRef written = WithCallsTold(ExprRef(call->part(1)), rules.get()); // diff(y, t) is not 0
+        expression = valueOf(written.get());
         if (const std::vector<ExprRef> letters = lettersWithLists(rules.get()); !letters.empty())
-            expression = WithFormulasOfLetters(WithValuesOfLetters(call->part(1)).get());
-        result = replaced(expression.get(), rules.get());
+            expression = WithFormulasOfLetters(WithValuesOfLetters(written.get()).get());
+        result = replaced(WithCallsTold(expression, rules.get()).get(), rules.get());
     }
     // v[t] == 2 t /. t -> 1
     const OpenSymbols open(Kernel::running().values.open, LettersToldBy(expression.get()));

@@ -255,6 +255,12 @@ constexpr FrontEndValueHandler variable{getValue, nullptr, prepareCall};
 
 }
 
+// y[t], which tells it for each t.
+static bool tellsFunction(ExprObject const* told)
+{
+    return HasArguments(told) && !(told->head()->isSymbol() && IsSystemName(told->head()->text()));
+}
+
 std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
 {
     std::vector<ExprRef> letters;
@@ -266,9 +272,8 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
     if (!answer->isCallOf(Symbol::Equal, 2))
         return letters;
     ExprObject const* const told = answer->part(1);
-    // y[t] tells it for each t.
     std::vector<ExprRef> names = {told};
-    if (HasArguments(told) && !(told->head()->isSymbol() && IsSystemName(told->head()->text()))) {
+    if (tellsFunction(told)) {
         names = ArgumentsOf(told);
         names.emplace_back(told->head());
     }
@@ -276,6 +281,27 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
         if (ExprRef letter = VariableNamed(name.get()))
             letters.push_back(std::move(letter));
     return letters;
+}
+
+static ExprRef withCall(ExprObject const* formula, ExprObject const* call)
+{
+    if (formula == call->head())
+        return call;
+    if (!formula->isCall() || formula->isPackedArray())
+        return formula;
+    return ExprMapParts(formula, [formula, call](ExprObject const* part) {
+        return part == formula->head() ? ExprRef(part) : withCall(part, call);
+    });
+}
+ExprRef WithCallsTold(ExprRef const& formula, ExprObject const* answer)
+{
+    ExprRef result = formula;
+    if (answer->isCallOf(Symbol::Equal, 2) && tellsFunction(answer->part(1)))
+        result = withCall(result.get(), answer->part(1));
+    else if (answer->isList() && !answer->isPackedArray())
+        for (ExprRef const& part : ArgumentsOf(answer))
+            result = WithCallsTold(result, part.get());
+    return result;
 }
 
 ExprRef ValueOfAnswer(ExprObject const* answer)
@@ -339,6 +365,8 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     }
     std::transform(arguments.begin(), arguments.end() - replaces, arguments.begin(),
                    [](ExprRef const& argument) { return WithValuesOfLetters(argument.get()); });
+    if (replaces)
+        arguments[0] = WithCallsTold(arguments[0], arguments[1].get());
     ExprObject const* const head = part->head();
     return MakeFunctionExpr(head->isSymbol() ? ExprRef(head) : WithValuesOfLetters(head),
                             std::span(arguments));
