@@ -1093,13 +1093,12 @@ static std::optional<Remark> remarkOnSharedValue(ExprObject const* statement, Ex
 // After usd = 1.08; eur(x) = x/usd; usd = 1.1, eur(100) is still that for 1.08.
 static std::optional<Remark> remarkOnKeptValue(ExprObject const* part)
 {
-    if (const ExprRef name = VariableNamed(part))
-        if (const auto changed = Kernel::running().values.changedSince(name.get()))
-            return Remark{"kept",
-                          Told("{1} keeps the value of {2} that it was defined with, until its cell is "
-                               "evaluated again.",
-                               {NameAsTyped(changed->function.get()), NameAsTyped(changed->name.get())})};
-    if (!part->isCall())
+    const ExprRef name = VariableNamed(part);
+    if (const auto changed = name ? Kernel::running().values.changedSince(name.get()) : std::nullopt)
+        return Remark{"kept", Told("{1} keeps the value of {2} that it was defined with, until its cell is "
+                                   "evaluated again.",
+                                   {NameAsTyped(changed->function.get()), NameAsTyped(changed->name.get())})};
+    if (name || !part->isCall())
         return std::nullopt;
     std::optional<Remark> remark = remarkOnKeptValue(part->head());
     for (int i = 1; !remark && i <= part->length(); ++i)

@@ -124,16 +124,15 @@ void SymbolValues::setKept(ExprObject const* function, std::vector<ExprRef> cons
 std::optional<SymbolValues::KeptValue> SymbolValues::changedSince(ExprObject const* function)
 {
     std::vector<KeptValue> taken = kept.getSize() > 0 ? kept.get(function) : std::vector<KeptValue>();
-    for (KeptValue& one : taken) {
-        const ExprRef now = get(one.name.get()).expression;
-        if (now == one.value || now == one.told)
-            continue;
-        one.told = now;
-        const KeptValue changed = one;
+    std::optional<KeptValue> changed;
+    for (KeptValue& one : taken)
+        if (const ExprRef now = get(one.name.get()).expression; now != one.value && now != one.told) {
+            one.told = now;
+            changed = changed ? changed : one;
+        }
+    if (changed)
         kept.putOrReplace(function, std::move(taken));
-        return changed;
-    }
-    return std::nullopt;
+    return changed;
 }
 
 ExprRef SymbolValues::valueOfCall(ExprObject const* call, bool isExact, std::function<ExprRef()> const& work)

@@ -95,7 +95,7 @@ public:
     };
     // After usd = 1.08, eur(x) = x/usd keeps that value, and so does a function that calls eur.
     void setKept(ExprObject const* function, std::vector<ExprRef> const& names);
-    // Such a name that has another value now. None when that was said before.
+    // The first such name that has another value now. None when somebody has asked since.
     std::optional<KeptValue> changedSince(ExprObject const* function);
 
     // A function that calls itself does that once for each number: in u(n) = r u(n - 1) (1 - u(n - 1)) both
