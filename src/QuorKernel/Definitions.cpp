@@ -628,6 +628,30 @@ bool isStart(ExprObject const* target)
            std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
 }
 
+void addFunctionsIn(ExprObject const* part, std::vector<ExprRef>& functions)
+{
+    if (ExprRef name = VariableNamed(part); name && Kernel::running().values.get(name.get()).isFunction())
+        functions.push_back(std::move(name));
+    if (!part->isCall())
+        return;
+    addFunctionsIn(part->head(), functions);
+    for (ExprRef const& inner : ArgumentsOf(part))
+        addFunctionsIn(inner.get(), functions);
+}
+
+// Notes what names were written in a formula that has their values now.
+void keepValues(ExprRef const& name, std::vector<ExprRef> const& parameters, ExprObject const* written,
+                ExprRef const& formula)
+{
+    std::vector<ExprRef> names = LettersIn(written);
+    addFunctionsIn(written, names);
+    std::erase_if(names, [&](ExprRef const& kept) {
+        return kept == name || !ValueOfName(kept.get()) || IsAmong(kept, parameters) ||
+               ContainsLetter(formula.get(), kept.get()) || IsCalledIn(formula.get(), kept);
+    });
+    Kernel::running().values.setKept(name.get(), names);
+}
+
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
@@ -649,8 +673,11 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     if (!isValue(value))
         return nullptr;
     ExamineAssumption(target, value.get());
-    if (!wouldHoldItself(target, value.get()) && assign(target, value.get(), false, written))
+    if (!wouldHoldItself(target, value.get()) && assign(target, value.get(), false, written)) {
+        if (written) // with other letters
+            keepValues(VariableNamed(target), {}, call->part(2), value);
         return value;
+    }
     if (nameInUse(target) || target->isCallOf(Symbol::Part)) {
         refuseTarget(target);
         throw NoValueSignal();
@@ -688,30 +715,12 @@ ExprRef withPolynomials(std::span<ExprRef const> parameters, ExprObject const* b
     return isOfParameter ? MakeFunctionExpr("Normal", changed) : changed;
 }
 
-void addFunctionsIn(ExprObject const* part, std::vector<ExprRef>& functions)
-{
-    if (ExprRef name = VariableNamed(part); name && Kernel::running().values.get(name.get()).isFunction())
-        functions.push_back(std::move(name));
-    if (!part->isCall())
-        return;
-    addFunctionsIn(part->head(), functions);
-    for (ExprRef const& inner : ArgumentsOf(part))
-        addFunctionsIn(inner.get(), functions);
-}
-
 // Gives a function its formula, in which values stand for names that were written.
 bool assignFormula(ExprObject const* target, ExprObject const* written, ExprRef const& formula)
 {
     if (!assign(target, formula.get(), false))
         return false;
-    std::vector<ExprRef> names = LettersIn(written);
-    addFunctionsIn(written, names);
-    const std::vector<ExprRef> parameters = parametersIn(target);
-    std::erase_if(names, [&](ExprRef const& name) {
-        return !ValueOfName(name.get()) || IsAmong(name, parameters) ||
-               ContainsLetter(formula.get(), name.get()) || IsCalledIn(formula.get(), name);
-    });
-    Kernel::running().values.setKept(target->head(), names);
+    keepValues(ExprRef(target->head()), parametersIn(target), written, formula);
     return true;
 }
 

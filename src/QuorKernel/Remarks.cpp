@@ -745,8 +745,10 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
     if (letters.empty())
         letters = LettersOfCall(call);
     for (int i = 2; !call->isList() && i <= call->length(); ++i)
-        if (call->part(i)->isList() && call->part(i)->length() > 1)
-            letters.emplace_back(call->part(i)->part(1));
+        if (call->part(i)->isList() && call->part(i)->length() > 1) {
+            ExprObject const* const first = call->part(i, 1);
+            letters.emplace_back(first->isListOf(2) ? first->part(1) : first); // {{a, 2}, 1, 5} begins at 2
+        }
     if (!isOneOf(plots, call->head()) || call->length() == 0)
         return letters;
     // Curves may be written with their names: f(x) = x^2.
@@ -915,6 +917,16 @@ static Remark remarkOnLetterWithValue(ExprRef const& letter)
                         {NameAsTyped(letter.get())})};
 }
 
+// Whether a function in it keeps the value that the letter had.
+static bool isKeptIn(ExprObject const* part, ExprRef const& letter)
+{
+    const ExprRef name = VariableNamed(part);
+    if (name || !part->isCall())
+        return name && Kernel::running().values.keeps(name.get(), letter);
+    const auto keeps = [&letter](ExprRef const& inner) { return isKeptIn(inner.get(), letter); };
+    return isKeptIn(part->head(), letter) || std::ranges::any_of(ArgumentsOf(part), keeps);
+}
+
 // After s = 2 and f = s x, the derivative of f by s is 0, no s solves f = 3, f /. s -> 1 is 2 x, and
 // g(s) = f the same for all s.
 static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span<ExprRef const> parameters)
@@ -932,6 +944,11 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span
                    ? std::nullopt
                    : std::optional(remarkOnLetterWithValue(given.front()));
     }
+    // Manipulate(plot(f(x), x, 0, 1), {s, 1, 5}) shows the same for all s, after f(x) = s x.
+    if (call->length() > 1)
+        for (ExprRef const& letter : lettersOfInput(call))
+            if (!isFree(letter) && isKeptIn(call->part(1), letter) && !DependsOn(letter.get(), call->part(1)))
+                return remarkOnLetterWithValue(letter);
     constexpr std::string_view functions[] = {"D", "FindRoot", "NSolve", "ReplaceAll", "Solve"};
     if (!isOneOf(functions, call->head()) || call->length() == 0)
         return std::nullopt;

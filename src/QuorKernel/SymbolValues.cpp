@@ -121,6 +121,12 @@ void SymbolValues::setKept(ExprObject const* function, std::vector<ExprRef> cons
         kept.putOrReplace(function, std::move(taken));
 }
 
+bool SymbolValues::keeps(ExprObject const* function, ExprRef const& name) const
+{
+    const std::vector<KeptValue> taken = kept.get(function);
+    return std::ranges::find(taken, name, &KeptValue::name) != taken.end();
+}
+
 std::optional<SymbolValues::KeptValue> SymbolValues::changedSince(ExprObject const* function)
 {
     std::vector<KeptValue> taken = kept.getSize() > 0 ? kept.get(function) : std::vector<KeptValue>();

@@ -95,6 +95,7 @@ public:
     };
     // After usd = 1.08, eur(x) = x/usd keeps that value, and so does a function that calls eur.
     void setKept(ExprObject const* function, std::vector<ExprRef> const& names);
+    bool keeps(ExprObject const* function, ExprRef const& name) const;
     // The first such name that has another value now. None when somebody has asked since.
     std::optional<KeptValue> changedSince(ExprObject const* function);
 
