@@ -425,6 +425,8 @@ ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
     try {
         return call->length() > 1 && repeat(call, 2, data) ? ExprRef(Symbol::Null) : nullptr;
     } catch (ReturnSignal const& signal) {
+        if (!Kernel::running().values.called.empty()) // it ends the function around the loop
+            throw;
         return signal.value;
     }
 }

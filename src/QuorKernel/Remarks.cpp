@@ -556,8 +556,9 @@ std::string TextOnSharedConstant(ConstantFunction const& function, std::string c
 
 std::string NameBeside(std::string_view name)
 {
-    const char first = char(std::tolower(static_cast<unsigned char>(name[0])));
-    const std::string other = first + std::string(name.substr(1));
+    const bool isOfCapitals = std::ranges::all_of(name, IsASCIIUpperCase); // GCD
+    const std::size_t capitals = isOfCapitals ? name.size() : 1;
+    const std::string other = InSmallLetters(name.substr(0, capitals)) + std::string(name.substr(capitals));
     return FunctionMeantBy(other).empty() && !IsNamedValue(other) ? other : other + '1';
 }
 
