@@ -1,6 +1,7 @@
 #include "QuorKernel/ExactValues.h"
 
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/AlgebraFunctions.h"
@@ -110,6 +111,11 @@ ExprRef WithExactValues(ExprObject const* value)
         const ExprRef labelled = MapTextsOfGraphics(value, withExactNumbers);
         const Temporarily inDecimals(kernel.keepsExact, false);
         return Evaluate(labelled.get());
+    }
+    if (value->head()->isCall() && value->head()->head()->hasHead("Derivative")) { // f'(if(x < 1, x, 1))
+        const ExprRef derived = FunctionDerived(value->head());
+        if (!derived->containsSymbolNamed("Derivative"))
+            return Evaluate(MakeFunctionExpr(derived, ArgumentsOf(value)).get());
     }
     const ExprRef exact = ExprMapParts(value, WithExactValues);
     const bool isKnownNow = value->hasHead("Piecewise") && (exact->contains(BuiltinSymbol(Symbol::True)) ||
