@@ -615,8 +615,9 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
 std::optional<Remark> RemarkOn(ExprObject const* value)
 {
     if (value == BuiltinSymbol(Symbol::Failed) && WasEvaluationGivenUp())
-        return Remark{"recursion", Told("This leads on and on. A function that calls itself says where that "
-                                        "ends: f(n) = if(n < 1, 1, n f(n - 1)).")};
+        return Remark{"recursion",
+                      Told("This leads too far, or on and on. A function that calls itself says where that "
+                           "ends: f(n) = if(n < 1, 1, n f(n - 1)).")};
     if (Kernel::running().keepsExact && IsFormula(value))
         return remarkOnFormula(value);
     if (value->isSymbol())
