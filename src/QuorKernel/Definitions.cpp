@@ -687,8 +687,11 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     if (ConnectsConditions(right) || right->isCallOf(Symbol::Set, 2))
         return Evaluate(AsCondition(call).get());
     const bool startsFunction = isStart(target);
-    if (startsFunction)
+    if (startsFunction) {
+        if (!kernel.values.get(target->head()).isFunction())
+            kernel.values.set(target->head(), {}); // a(1) = 1, after a = 2
         kernel.values.setStart(target, value);
+    }
     if (startsFunction && kernel.values.needsStart(target->head()))
         return value;
     const ExprRef left = right->isCallOf("ReplaceAll", 2) // is for both sides
