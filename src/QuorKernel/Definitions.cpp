@@ -749,8 +749,11 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             lists.add(parameter.get());
     }
     ExprRef value(call->part(2));
-    if (!value->contains(call->part(1))) // f(x) = 2 f(x) changes the one that was there
+    if (!value->contains(call->part(1))) { // f(x) = 2 f(x) changes the one that was there
         called.add(target->head());
+        if (!values.startsOf(target->head()).empty()) // and f(n) = 2 f(n - 1) goes back to f(0) = 1
+            open.add(target->head());
+    }
     ExprRef formula;
     HeldReports reasons(kernel);
     // integrate(cos(n x), x, 0, 2 pi) is 0 for a whole n, but for n = 0, and that of 1/x² has no value up to
