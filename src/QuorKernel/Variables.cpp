@@ -115,11 +115,17 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
 }
 
 // What a function is, without its name, as mean(f) = integrate(x f(x), x, 0, 1) is given one. That x is no
-// letter by which f itself counts.
+// letter by which f itself counts, and f(x, y) = x is still one of two values, which a point has.
 ExprRef withoutName(SymbolValues::Value const& function, ExprRef const& value)
 {
-    return function.isFunction() && function.formulasOf.empty() ? WithOwnLetters(value, {&value, 1}, "$given")
-                                                                : value;
+    if (!function.isFunction() || !function.formulasOf.empty() || !value->isCallOf(Symbol::Function, 1))
+        return value;
+    const ExprRef apart = WithOwnLetters(value, {&value, 1}, "$given"),
+                  second = MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(2));
+    if (function.parameters < 2 || apart->contains(second.get()))
+        return apart;
+    const ExprRef both = MakeListExpr(ExprRef(apart->part(1)), second);
+    return MakeFunctionExpr(Symbol::Function, MakeFunctionExpr(Symbol::Part, both, MakeIntegerExpr(1)));
 }
 
 // What a function of several values is given: F[{x, y}] is F[x, y], as the F(r(t)) along a curve r.
