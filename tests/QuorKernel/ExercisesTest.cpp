@@ -528,6 +528,7 @@ TEST(Results, StandInWhatShowsThemLiveAndAskNobodyThere)
     for (auto const& [value, boxes] :
          {std::pair("Integrate[x^2, {x, 0, 1}]", R"(FractionBox["1", "3"])"),
           std::pair("{Solve[x^2 == 5 x - 6, x], Plot[x, {x, 0, 1}]}", R"(RowBox[List["x", "=", "3"]])"),
+          std::pair("Table[r, {r, ReplaceAll[x, Solve[x^2 == 4, x]]}]", R"("-2")"),
           std::pair("Derivative[1][Sin][Pi]", R"("-1")"), std::pair("1 Pi", R"(List["\:03C0")"),
           std::pair("Integrate[Cos[b x]/(x^2 + 1), {x, 0, Infinity}]", "Integrate")}) {
         kernel.send("EvaluatePacket[FrontEnd`SynchronousDynamicEvaluate[ToBoxes[" + std::string(value) +
@@ -566,6 +567,8 @@ TEST(Questions, EndWithTheirWindow)
     kernel.receiveUntil("InputNamePacket");
     kernel.enter("f(b) = integrate(cos(b x)/(x^2 + 1), x, 0, inf)"); // whatever b is
     EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("keeps its formula"), std::string::npos);
+    kernel.enter("x = 3");
+    kernel.receiveUntil("InputNamePacket");
     constexpr int abort = -1;
     for (auto const& [choice, result] :
          {std::pair(0, "$Aborted"), std::pair(abort, "$Aborted"), std::pair(1, "SuperscriptBox")}) {
@@ -578,6 +581,8 @@ TEST(Questions, EndWithTheirWindow)
         kernel.send(
             "EvaluatePacket[FrontEnd`SynchronousDynamicEvaluate[Plot[Sin'[x], {x, 0, 1}], 7, 30., 0.]]");
         kernel.receiveUntil("ReturnPacket");
+        kernel.send("EvaluatePacket[x + 1]"); // also where the integral is about x
+        EXPECT_EQ(kernel.receiveText(), "ReturnPacket[4]");
         if (choice == abort)
             SYPutMessage(kernel.link, SYMessageAbort);
         else
