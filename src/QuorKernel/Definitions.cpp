@@ -284,13 +284,21 @@ void remarkOnEntry(ExprObject const* name, ExprObject const* variable)
                                       {NameAsTyped(name), name->text(1)}));
 }
 
-// What an equation, as the only solution of another one, says of a name or a function: x = solve(2 x = 4, x)
-// and y(t) = dsolve(y' = y, y, t). Null for all else.
+// What solutions say of a name or a function: x = solve(x^2 = 4, x), y(t) = dsolve(y' = y, y, t), and the
+// same for y. Null for all else.
 ExprRef toldOf(ExprObject const* target, ExprRef const& value)
 {
-    ExprObject const* const answer = value->isListOf(1) ? value->part(1) : value.get();
-    return answer->isCallOf(Symbol::Equal, 2) && answer->part(1) == target ? ExprRef(answer->part(2))
-                                                                           : nullptr;
+    if (value->isList() && !value->isPackedArray() && value->length() > 0) {
+        std::vector<ExprRef> values = ArgumentsOf(value.get());
+        for (ExprRef& answer : values)
+            if (answer = toldOf(target, answer); !answer)
+                return nullptr;
+        return values.size() > 1 ? MakeListExpr(std::span(values)) : values.front();
+    }
+    const bool tells = value->isCallOf(Symbol::Equal, 2) &&
+                       (value->part(1) == target ||
+                        (IsName(target) && HasArguments(value->part(1)) && value->part(1)->head() == target));
+    return tells ? ExprRef(value->part(2)) : nullptr;
 }
 
 // With each derivative worked out for any numbers, so that each number of a list that is given has its own.
@@ -442,19 +450,32 @@ ExprRef refuseFunction(ExprObject const* target, ExprObject const* call)
     return nullptr;
 }
 
-// gamma(v) = 1/sqrt(1 - v^2) makes no function, and gamma(1/2) would be another number than was meant.
-void remarkOnKnownFunction(ExprObject const* target, ExprObject const* value)
+// gamma(v) = 1/sqrt(1 - v^2) would make no function, and gamma(1/2) be another number than was meant. So
+// would power(u, i) = u i, unlike u^i = u i.
+bool isKnownFunction(ExprObject const* target, ExprObject const* value)
 {
     const std::vector<ExprRef> letters = ArgumentsOf(target);
-    if (IsNameWithIndex(target) || !target->head()->isSymbol() || HasOperatorForm(target->head()) ||
+    if (IsNameWithIndex(target) || !target->head()->isSymbol() ||
         !std::ranges::all_of(letters, IsName, &ExprRef::get) || !ContainsAnyLetter(value, letters))
-        return;
+        return false;
     const std::string_view name = target->head()->text();
-    if (IsSystemName(name) && NameInBooks(name).empty())
-        Kernel::running().report("Set", "equation",
-                                 Told("This is an equation, since {1} is a function already. Choose another "
-                                      "name for one of your own, such as {2}.",
-                                      {name, NameBeside(name)}));
+    return IsSystemName(name) && NameInBooks(name).empty() &&
+           (!HasOperatorForm(target->head()) || Kernel::running().functionsNamed.contains(name));
+}
+
+// After l = {1, 2}, l[1] = 5 and l[k] = k^2 in a loop would make a function of the list.
+void keepList(ExprObject const* target)
+{
+    const ExprRef list = CallsOwnFunction(target) ? ValueOfName(target->head()) : nullptr;
+    const auto isNumber = [](ExprRef const& given) {
+        return IsFraction(given.get()) || Kernel::running().values.get(given.get()).isLocal;
+    };
+    if (!list || !list->isList() || target->length() == 0 ||
+        !std::ranges::all_of(ArgumentsOf(target), isNumber))
+        return;
+    Kernel::running().report("Set", "part",
+                             Told("The parts of a list are taken with double brackets: x[[1]]."));
+    throw NoValueSignal();
 }
 
 // Nobody knows x by x = 3 x - 4 before that is solved.
@@ -656,20 +677,19 @@ void keepValues(ExprRef const& name, std::vector<ExprRef> const& parameters, Exp
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
+    if (isKnownFunction(target, call->part(2))) {
+        kernel.report("Set", "used", TextOnNameInUse(target->head()->text()));
+        throw NoValueSignal();
+    }
     const ExprRef given = withFunctionsGiven(target, call->part(2));
     ExprRef value = given;
     std::shared_ptr<WrittenForm const> written;
-    try {
-        value = Evaluate(value.get());
-        value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
-        if (ExprRef told = toldOf(target, value))
-            value = std::move(told);
-        else if (given == call->part(2) && !nameInUse(target))
-            written = writtenForm(target, call);
-    } catch (NoValueSignal) {
-        remarkOnKnownFunction(target, call->part(2));
-        throw;
-    }
+    value = Evaluate(value.get());
+    value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
+    if (ExprRef told = toldOf(target, value))
+        value = std::move(told);
+    else if (given == call->part(2) && !nameInUse(target))
+        written = writtenForm(target, call);
     if (!isValue(value))
         return nullptr;
     ExamineAssumption(target, value.get());
@@ -682,7 +702,6 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         refuseTarget(target);
         throw NoValueSignal();
     }
-    remarkOnKnownFunction(target, call->part(2));
     ExprObject const* const right = call->part(2);
     if (ConnectsConditions(right) || right->isCallOf(Symbol::Set, 2))
         return Evaluate(AsCondition(call).get());
@@ -878,6 +897,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
         const ExprRef value = set(named->definition.get(), data);
         return value ? ExprReplaceAll(value, named->entries, named->names) : nullptr;
     }
+    keepList(call->part(1));
     const ExprRef target = withPatterns(call->part(1));
     if (!IsFunctionPattern(target.get()))
         return giveValue(target.get(), call);

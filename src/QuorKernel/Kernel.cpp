@@ -329,6 +329,7 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
     writtenCalls.clear();
     values.forgetCalls();
     writtenFactors.clear();
+    functionsNamed.clear();
     try {
         for (ExprRef const& input : read()) {
             if (dialogDepth > 0 && input->isCallOf("Return", 0)) {

@@ -1052,13 +1052,12 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     return remark;
 }
 
-// Whether names get values there. In what the algebra is given, as in solve(z^3 = 8i, z), = is an equation.
-static bool isProgram(ExprObject const* input)
+bool TakesSteps(ExprObject const* input)
 {
     if (!input->isCall() || (input->head()->isSymbol() && IsAlgebraName(input->head()->text())))
         return false;
     return input->isCallOf(Symbol::Set) || input->isCallOf(Symbol::CompoundExpression) ||
-           std::ranges::any_of(ArgumentsOf(input), isProgram, &ExprRef::get);
+           std::ranges::any_of(ArgumentsOf(input), TakesSteps, &ExprRef::get);
 }
 
 // Where i is the only letter, as in 3 + 4i and e^(i π), or the only one that isn't sought, the imaginary unit
@@ -1071,7 +1070,7 @@ static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input, Expr
     std::ranges::move(LettersWithin(written), std::back_inserter(others));
     const ExprRef letter(written->isSymbol() ? nullptr : findUnsetSymbol(written, others));
     const std::string_view name = letter && letter->isSymbol() ? letter->text() : "";
-    if ((name != "i" && name != "j") || isProgram(written) || value == Symbol::Null) // of Clear[i]
+    if ((name != "i" && name != "j") || TakesSteps(written) || value == Symbol::Null) // of Clear[i]
         return std::nullopt;
     others.push_back(letter);
     if (findUnsetSymbol(written, others))

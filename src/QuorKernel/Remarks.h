@@ -16,6 +16,8 @@ struct Remark
 };
 // Nullopt where all was understood; letters without a value may stand for themselves.
 std::optional<Remark> RemarkOn(ExprObject const* value);
+// Whether names get values there. In what the algebra is given, as in solve(z^3 = 8i, z), = is an equation.
+bool TakesSteps(ExprObject const* input);
 // On what an input means here without a word: powers and products of matrices are those of their entries, and
 // sin(x) in what is evaluated later, such as a definition, is a product. Nor does a value that is empty say
 // why.

@@ -785,9 +785,10 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
                 power.clear();
             }
             const std::size_t start = function.empty() ? result.size() : result.rfind(name);
-            if (!function.empty())
+            if (!function.empty()) {
                 result.replace(start, name.size(), function);
-            else if (holdsEquation(source, at))
+                Kernel::running().functionsNamed.insert(function);
+            } else if (holdsEquation(source, at))
                 result += function = EquationInBrackets;
             else if (const std::string typed = NameAsTyped(name, operands);
                      !typed.empty() && !Kernel::running().typedInput->lettersAlone.contains(name))

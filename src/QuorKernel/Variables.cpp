@@ -249,7 +249,7 @@ std::shared_ptr<void> prepareCall(ExprObject const* call)
 {
     SymbolValues& values = Kernel::running().values;
     const bool isKnown = values.get(call->head()).expression || IsDisplayedHead(call->head()->text());
-    if (!isKnown && call->contains(BuiltinSymbol(Symbol::Set))) {
+    if (!isKnown && TakesSteps(call)) {
         Kernel::running().report("General", "unknown", TextOnUnknownFunction(NameAsTyped(call->head())));
         throw NoValueSignal();
     }
