@@ -806,6 +806,35 @@ static bool waitsForLooks(ExprObject const* call)
     return waits && ContainsAnyLetter(call, Kernel::running().values.parameters);
 }
 
+// The a of f(x) = a x^2 is another one than that by which table(f(a), a, 1, 3) and table(f'(a), a, 1, 3)
+// count: it keeps its value. Null where there is none.
+static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
+{
+    ExprObject const* const name = FunctionBehind(call);
+    const SymbolValues::Value function = Kernel::running().values.get(name);
+    const ExprRef value = function.isFunction() ? ValueOfName(letter.get()) : nullptr;
+    if (!value || ContainsLetter(function.expression.get(), name) ||
+        !IsAmong(letter, LettersIn(function.expression.get())))
+        return nullptr;
+    const ExprRef formula = ReplaceLetters(function.expression, {&letter, 1}, {&value, 1});
+    return MakeFunctionExpr(name == call->head() ? formula : ExprReplacePart(call->head(), 1, formula),
+                            ArgumentsOf(call));
+}
+
+ExprRef WithValuesBehindDerivatives(ExprObject const* part, std::span<ExprRef const> letters)
+{
+    if (!part->containsSymbolNamed("Derivative"))
+        return part;
+    const ExprRef call = ExprMapParts(
+        part, [letters](ExprObject const* inner) { return WithValuesBehindDerivatives(inner, letters); });
+    if (FunctionBehind(call.get()) != call->head())
+        for (ExprRef const& letter : letters)
+            if (ContainsLetter(call->part(1), letter.get()))
+                if (ExprRef apart = withOther(letter, call.get()))
+                    return apart;
+    return call;
+}
+
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
 {
     // While x is 3, integrate(x, x, 0, x) ends at 3.
@@ -844,7 +873,9 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     const OpenSymbols open(Kernel::running().values.open, letters);
     const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
     for (ExprRef& argument : arguments)
-        argument = EvaluateInFrontEnd(withEquations(argument.get(), !letters.empty()).get(), data);
+        argument = EvaluateInFrontEnd(
+            WithValuesBehindDerivatives(withEquations(argument.get(), !letters.empty()).get(), letters).get(),
+            data);
     ExprRef withValues = MakeFunctionExpr(call->head(), std::span(arguments));
     if (!arguments.empty() && waitsForLooks(withValues.get()))
         throw NoValueSignal();
@@ -862,19 +893,6 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
     return IsAmong(letter, LettersOfCall(call)) ||
            (isGivenLetters &&
             IsAmong(letter, LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())));
-}
-
-// The a of f(x) = a x is another one than that by which table(f(a), a, 1, 3) counts: it keeps its value. Null
-// where there is none.
-static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
-{
-    const SymbolValues::Value function = Kernel::running().values.get(call->head());
-    const ExprRef value = function.isFunction() ? ValueOfName(letter.get()) : nullptr;
-    if (!value || ContainsLetter(function.expression.get(), call->head()) ||
-        !IsAmong(letter, LettersIn(function.expression.get())))
-        return nullptr;
-    return MakeFunctionExpr(ReplaceLetters(function.expression, {&letter, 1}, {&value, 1}),
-                            ArgumentsOf(call));
 }
 
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)

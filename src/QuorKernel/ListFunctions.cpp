@@ -583,9 +583,10 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
             const OpenSymbols told(Kernel::running().values.open, LettersToldBy(call->part(2)));
             rules = valueOf(call->part(2));
         }
-        const OpenSymbols found(Kernel::running().values.open, LettersReplacedBy(rules.get()));
-        expression = valueOf(call->part(1));
-        if (const std::vector<ExprRef> letters = lettersWithLists(rules.get()); !letters.empty())
+        const std::vector<ExprRef> letters = LettersReplacedBy(rules.get());
+        const OpenSymbols found(Kernel::running().values.open, letters);
+        expression = valueOf(WithValuesBehindDerivatives(call->part(1), letters).get());
+        if (!lettersWithLists(rules.get()).empty())
             expression = WithFormulasOfLetters(WithValuesOfLetters(call->part(1)).get());
         result = replaced(expression.get(), rules.get());
     }

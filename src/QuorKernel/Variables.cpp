@@ -5,6 +5,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/AlgebraFunctions.h"
+#include "QuorKernel/Differentials.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
@@ -314,15 +315,24 @@ static ExprRef valueAsWritten(ExprObject const* name)
     return WithValuesOfLetters(written->formula.get());
 }
 
-ExprRef WithValuesOfLetters(ExprObject const* part)
+// The g of map(g, x), and of g'(1), where it is known what it is given. Null for what is no name of a
+// function.
+static ExprRef functionNamed(ExprObject const* part, std::vector<ExprRef> const& given)
 {
     SymbolValues const& values = Kernel::running().values;
-    if (const ExprRef name = VariableNamed(part);
-        name && values.get(name.get()).isFunction()) // in map(g, x), g'(1)
-        return IsAmong(name, values.open) || leadsBack(name.get())
-                   ? ExprRef(part)
-                   : WithValuesOfLetters(
-                         withNumbersToCome(name.get(), values.get(name.get()).expression, {}).get());
+    const ExprRef name = VariableNamed(part);
+    if (!name || !values.get(name.get()).isFunction())
+        return nullptr;
+    return IsAmong(name, values.open) || leadsBack(name.get())
+               ? ExprRef(part)
+               : WithValuesOfLetters(
+                     withNumbersToCome(name.get(), values.get(name.get()).expression, given).get());
+}
+
+ExprRef WithValuesOfLetters(ExprObject const* part)
+{
+    if (ExprRef function = functionNamed(part, {}))
+        return function;
     if (part->isSymbol() || IsNameWithIndex(part))
         return valueAsWritten(part);
     if (!part->isCall() || part->isPackedArray())
@@ -343,9 +353,14 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     }
     std::transform(arguments.begin(), arguments.end() - replaces, arguments.begin(),
                    [](ExprRef const& argument) { return WithValuesOfLetters(argument.get()); });
-    ExprObject const* const head = part->head();
-    return MakeFunctionExpr(head->isSymbol() ? ExprRef(head) : WithValuesOfLetters(head),
-                            std::span(arguments));
+    ExprRef head(part->head());
+    if (ExprObject const* const derived = FunctionBehind(part); derived != head) {
+        if (const ExprRef function = functionNamed(derived, arguments))
+            head = ExprReplacePart(head, 1, function);
+    } else if (!head->isSymbol()) {
+        head = WithValuesOfLetters(head.get());
+    }
+    return MakeFunctionExpr(head, std::span(arguments));
 }
 
 ExprRef AsAnswer(ExprRef const& result)
