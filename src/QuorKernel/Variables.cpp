@@ -72,10 +72,19 @@ ExprRef withNumbersToCome(ExprObject const* name, ExprRef formula, std::vector<E
         return formula;
     formula = WithOwnLetters(formula, toCome);
     const std::vector<ExprRef> inner = LettersWithin(formula.get());
-    for (ExprRef const& letter : toCome)
-        if (const ExprRef value = ValueOfName(letter.get()); value && !IsAmong(letter, inner))
-            formula = ReplaceLetters(formula, {&letter, 1}, {&value, 1});
-    return formula;
+    std::vector<ExprRef> names = LettersIn(formula.get()), elsewhere;
+    std::erase_if(names, [&](ExprRef const& name) {
+        const auto changes = [&name](ExprRef const& letter) {
+            return ValueOfName(letter.get()) && DependsOn(letter.get(), name.get());
+        };
+        return IsAmong(name, inner) || std::ranges::none_of(toCome, changes);
+    });
+    std::vector<ExprRef> open = values.open;
+    std::erase_if(open, [&toCome](ExprRef const& letter) { return IsAmong(letter, toCome); });
+    const Temporarily closed(Kernel::running().values.open, std::move(open));
+    for (ExprRef const& name : names)
+        elsewhere.push_back(Evaluate(name.get()));
+    return ReplaceLetters(formula, names, elsewhere);
 }
 
 // Whether a function works on a letter in what it is given, as in T(x^2), after T(f) = diff(f, x), and U(t^2,
