@@ -52,6 +52,28 @@ ExprRef withShortNumbers(ExprRef const& value)
     return IsFraction(value.get()) ? WithExactValues(value.get()) : WithWholePartsWorkedOut(value);
 }
 
+// With the values that these letters have outside of the place where they are to come, also those that others
+// take from them: with g = a + 2, g as well as a.
+ExprRef withValuesElsewhere(ExprRef const& formula, std::vector<ExprRef> const& toCome,
+                            std::vector<ExprRef> const& entered)
+{
+    const std::vector<ExprRef> inner = LettersWithin(formula.get());
+    std::vector<ExprRef> names, values;
+    for (ExprRef const& name : LettersIn(formula.get())) {
+        const auto changes = [&name](ExprRef const& letter) {
+            return ValueOfName(letter.get()) && DependsOn(letter.get(), name.get());
+        };
+        const ExprRef value = ValueOfName(name.get());
+        if (!value || IsAmong(name, inner) || IsAmong(name, entered) || std::ranges::none_of(toCome, changes))
+            continue;
+        std::vector<ExprRef> around = entered;
+        around.push_back(name);
+        names.push_back(name);
+        values.push_back(withValuesElsewhere(value, toCome, around));
+    }
+    return ReplaceLetters(formula, names, values);
+}
+
 // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a, or works with
 // the value that a has elsewhere. That is in h(2) and h'(2), too, for w(a) = a h(2). A formula with a name is
 // about the letters of the place where it stands: after v = a^2, w(a) = v + 1 is a^2 + 1. So is h_a.
@@ -71,20 +93,7 @@ ExprRef withNumbersToCome(ExprObject const* name, ExprRef formula, std::vector<E
     if (toCome.empty())
         return formula;
     formula = WithOwnLetters(formula, toCome);
-    const std::vector<ExprRef> inner = LettersWithin(formula.get());
-    std::vector<ExprRef> names = LettersIn(formula.get()), elsewhere;
-    std::erase_if(names, [&](ExprRef const& name) {
-        const auto changes = [&name](ExprRef const& letter) {
-            return ValueOfName(letter.get()) && DependsOn(letter.get(), name.get());
-        };
-        return IsAmong(name, inner) || std::ranges::none_of(toCome, changes);
-    });
-    std::vector<ExprRef> open = values.open;
-    std::erase_if(open, [&toCome](ExprRef const& letter) { return IsAmong(letter, toCome); });
-    const Temporarily closed(Kernel::running().values.open, std::move(open));
-    for (ExprRef const& name : names)
-        elsewhere.push_back(Evaluate(name.get()));
-    return ReplaceLetters(formula, names, elsewhere);
+    return withValuesElsewhere(formula, toCome, {});
 }
 
 // Whether a function works on a letter in what it is given, as in T(x^2), after T(f) = diff(f, x), and U(t^2,
