@@ -591,6 +591,9 @@ std::vector<ExprRef> OwnLettersOf(ExprObject const* call)
     for (int i = 2; i <= call->length(); ++i)
         if (IsRange(call, i))
             letters.emplace_back(call->part(i)->part(1));
+    if (call->isCallOf("With", 2))
+        for (ExprRef const& constant : ArgumentsOf(call->part(1)))
+            letters.emplace_back(constant->part(1));
     return letters;
 }
 
