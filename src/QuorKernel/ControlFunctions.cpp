@@ -218,8 +218,9 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     std::vector<ExprRef> parts = ArgumentsOf(call);
     parts.front() = condition;
     for (ExprRef& part : std::span(parts).subspan(1))
-        part = Kernel::running().values.areCasesFormulas ? valueOfOpenCase(part.get(), data)
-                                                         : WithValuesOfLetters(part.get());
+        part = Kernel::running().values.areCasesFormulas || !IsStep(part.get())
+                   ? valueOfOpenCase(part.get(), data)
+                   : WithValuesOfLetters(part.get());
     return withLocalValues(MakeFunctionExpr(call->head(), std::span(parts)));
 }
 

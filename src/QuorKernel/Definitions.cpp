@@ -807,12 +807,11 @@ bool doesSomething(ExprObject const* body)
 {
     constexpr char const* steps[] = {"CompoundExpression", "Do", "Print", "Return"}; // also in a block
     const std::vector<ExprRef> parts = ArgumentsOf(body);
-    const auto isStep = [](ExprRef const& branch) {
-        return branch->isCallOf(Symbol::Set) || doesSomething(branch.get());
-    };
     return std::ranges::any_of(steps, [body](char const* step) { return body->containsSymbolNamed(step); }) ||
            (body->isCallOf(Symbol::Set, 2) && changesValue(body->part(1), body->part(2))) ||
-           (body->hasHead("If") && !parts.empty() && std::any_of(parts.begin() + 1, parts.end(), isStep));
+           (body->hasHead("If") && !parts.empty() &&
+            std::any_of(parts.begin() + 1, parts.end(),
+                        [](ExprRef const& part) { return IsStep(part.get()); }));
 }
 
 // As y does in f(x) = y = x^2. In f(n) = n^2 = 4, f(a, b) = a = b and f(n) = g(n) = n nothing is there that
@@ -890,6 +889,11 @@ constexpr FunctionRow rows[] = {
     {"Clear", clear, true},
 };
 
+}
+
+bool IsStep(ExprObject const* branch)
+{
+    return branch->isCallOf(Symbol::Set) || doesSomething(branch);
 }
 
 // As f is in err(f) = trap(f, 0, 1) - 1, where trap may call it.
