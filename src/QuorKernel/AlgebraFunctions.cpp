@@ -531,6 +531,7 @@ std::vector<ExprRef> LettersWithin(ExprObject const* formula)
     if (!formula->isCall())
         return {};
     std::vector<ExprRef> letters = LettersOfCall(formula);
+    std::ranges::move(LettersWithin(formula->head()), std::back_inserter(letters)); // those of f'(1)
     for (int i = 1; i <= formula->length(); ++i)
         std::ranges::move(LettersWithin(formula->part(i)), std::back_inserter(letters));
     return letters;
