@@ -371,14 +371,12 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     }
     std::transform(arguments.begin(), arguments.end() - replaces, arguments.begin(),
                    [](ExprRef const& argument) { return WithValuesOfLetters(argument.get()); });
-    ExprRef head(part->head());
-    if (ExprObject const* const derived = FunctionBehind(part); derived != head) {
-        if (const ExprRef function = functionNamed(derived, arguments))
-            head = ExprReplacePart(head, 1, function);
-    } else if (!head->isSymbol()) {
-        head = WithValuesOfLetters(head.get());
-    }
-    return MakeFunctionExpr(head, std::span(arguments));
+    ExprObject const *const head = part->head(), *const derived = FunctionBehind(part);
+    const ExprRef function = derived == head ? nullptr : functionNamed(derived, arguments);
+    return MakeFunctionExpr(function           ? ExprReplacePart(head, 1, function)
+                            : head->isSymbol() ? ExprRef(head)
+                                               : WithValuesOfLetters(head),
+                            std::span(arguments));
 }
 
 ExprRef AsAnswer(ExprRef const& result)
