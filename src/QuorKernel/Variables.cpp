@@ -195,7 +195,8 @@ ExprRef formulaOfCall(ExprObject const* call)
     if (reasons.holdsSome())
         return nullptr;
     ExprRef formula = WithConstantsPutIn(BodyFor(function, arguments).get());
-    if (std::ranges::none_of(arguments, HoldsList) || hasValue(formula.get()))
+    if (std::ranges::none_of(arguments, HoldsList) ||
+        (!IsForNumbers(function, arguments) && hasValue(formula.get())))
         return formula;
     for (ExprRef& given : arguments)
         if (HoldsList(given))
