@@ -93,7 +93,9 @@ bool IsForNumbers(ExprRef const& function, std::vector<ExprRef> const& arguments
     if (!function->isCallOf(Symbol::Function, 1))
         return false;
     const ExprRef formula = WithConstantsPutIn(BodyFor(function, arguments).get());
-    return solvesForNumber(function->part(1)) || countsUpToList(formula.get()) ||
+    const bool hasOne =
+        std::ranges::count_if(arguments, &ExprObject::isList, &ExprRef::get) == 1; // or vectors
+    return (hasOne && solvesForNumber(function->part(1))) || countsUpToList(formula.get()) ||
            derivesWhatIsGiven(formula.get());
 }
 
