@@ -827,6 +827,17 @@ bool getsValue(ExprObject const* target, std::vector<ExprRef> const& parameters)
     return IsName(target) && !IsAmong(ExprRef(target), parameters);
 }
 
+// Those that would be others now: T_k, while k is 5. What a function is given for it has nothing to do with
+// that.
+std::vector<ExprRef> countedAmong(std::vector<ExprRef> parameters)
+{
+    const auto staysAsItIs = [](ExprObject const*) { return true; };
+    std::erase_if(parameters, [&](ExprRef const& name) {
+        return VariableWithIndex(name.get()) == VariableWithIndex(name.get(), staysAsItIs);
+    });
+    return parameters;
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
@@ -838,6 +849,12 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     const ExprRef target = withPatterns(call->part(1));
     if (!IsFunctionPattern(target.get()))
         return giveValue(target.get(), call);
+    if (const std::vector<ExprRef> counted = countedAmong(parametersIn(target.get())); !counted.empty()) {
+        std::vector<ExprRef> plain;
+        for (ExprRef const& name : counted)
+            plain.push_back(MakeSymbolExpr(NameAsTyped(name.get())));
+        return set(ReplaceLetters(call, counted, plain).get(), data);
+    }
     if (nameInUse(target.get()))
         return refuseFunction(target.get(), call);
     if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
