@@ -104,10 +104,11 @@ bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
-// As n = n + 1, {n, k} = {k, n} and n[[1]] = 0 do, steps of a program.
+// As n = n + 1, {n, k} = {k, n} and n[[1]] = 0 do, steps of a program. That of solve(n = 2 x, x) is an
+// equation.
 bool isGivenValueIn(ExprRef const& name, ExprObject const* body)
 {
-    if (!body->isCall())
+    if (!body->isCall() || (body->head()->isSymbol() && IsAlgebraName(body->head()->text())))
         return false;
     ExprObject const* const target = body->isCallOf(Symbol::Set, 2) ? body->part(1) : nullptr;
     const bool isVariable = target && (IsName(target) || target->isList() || target->isCallOf(Symbol::Part));
