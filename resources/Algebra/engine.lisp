@@ -90,7 +90,7 @@
   (setf (get (car row) 'constant) row)
   (when (cadr row) (setf (get (cadr row) 'head) (car row))))
 (mapc 'know-name '(|Plus| |PlusMinus| |Times| |Power| |Sqrt| |Rule| |Derivative| |Real| |Value| |Question| |Message|
-                   |Element| |NotElement| |Integers| |Rationals| |Reals| |Complexes| |C| |O|))
+                   |Element| |NotElement| |Integers| |Rationals| |Reals| |Complexes| |C|))
 
 ; A function of the kernel that takes values and gives one, all in maxima's form. One that takes any number of them
 ; gets a list: Lisp hands 64 arguments to a function, and no more.

@@ -180,12 +180,13 @@
 
 ; Maxima knows more of (x + 3) e^(-x^2) than of x e^(-(x - 3)^2).
 (defun antiderivative-from-middle (f x way)
-  (let ((middle (middle-of-bell f x)))
+  (let ((middle (car (bell-in f x))))
     (when middle (maxima-substitute (difference x middle) x (funcall way ($expand (maxima-substitute (plus x middle) x f)))))))
-(defun middle-of-bell (e x)
+; Its middle, and how the exponent bends.
+(defun bell-in (e x)
   (loop for (nil nil exponent) in (powers-of-e e)
         thereis (let* ((slope ($diff exponent x)) (curve ($diff slope x)))
-                  (and (freeof x curve) (not (eql curve 0)) (plain ($ratsimp (divided (maxima-substitute 0 x slope) (times -1 curve))))))))
+                  (and (freeof x curve) (not (eql curve 0)) (list (plain ($ratsimp (divided (maxima-substitute 0 x slope) (times -1 curve)))) curve)))))
 
 ; What the function makes of e where letters stand for some of its parts, a positive one for a root; and whether there are any.
 (defun by-letters (is-part function e &aux (parts nil))
@@ -278,8 +279,21 @@
         ((or (alike1 from to) (is-zero f)) 0)
         ((and (eql from 0) (eq to '$inf) (has-bell-of-logarithm f x))
          (let ((power (letter-for '(power)))) (definite-integral (times (raised '$%e power) (maxima-substitute (raised '$%e power) x f)) power '$minf '$inf)))
+        ((integral-of-bell f x from to))
         ((other-letters x f from to) (or (integral-with-whole-letters f x from to) (integral-with-letters f x from to)))
         (t (integral-of-numbers f x from to))))
+
+; In numbers, that of e^(-(x - 170)^2/128) up to b is 0 unless b is near 170. There b counts from 170, in units of about the width.
+(defun integral-of-bell (f x from to &aux (letters (remove-if-not (lambda (end) (and (is-variable end) (freeof end f))) (list from to))))
+  (destructuring-bind (&optional middle curve) (and letters (bell-in f x))
+    (let ((unit (and middle (not (has-variables (list '(mlist) middle curve))) (real-at curve) (raised 10 (round (log (abs (real-at curve)) 10) -2)))))
+      (unless (or (null unit) (and (eql middle 0) (eql unit 1)))
+        (let ((steps (mapcar (lambda (letter) (letter-for (list letter))) letters)))
+          (flet ((place (step) (plus middle (times unit step))) (steps-to (end) (if (member end '($inf $minf)) end (plain ($ratsimp (divided (difference end middle) unit)))))
+                 (with-all (new old e) (loop for a in new for b in old do (setq e (maxima-substitute a b e))) e))
+            (let ((ends (mapcar (lambda (end) (steps-to (with-all (mapcar #'place steps) letters end))) (list from to))))
+              (with-all (mapcar #'steps-to letters) steps
+                        (apply 'definite-integral (times unit (maxima-substitute (place x) x f)) x ends)))))))))
 
 ; As the distribution of sizes has, e^(-(ln(x) - m)^2/2)/x, which is far too wide for numbers in x.
 (defun has-bell-of-logarithm (f x &aux (power (letter-for '(power))))
@@ -300,20 +314,23 @@
                                 collect (times (maxima-substitute place x share) (difference (step-before to place) (step-before from place))))))))))
 
 ; First the number, then the formula that has this value. That of a real integral is real in all its parts. Who gives decimals
-; doesn't wait long for one.
+; doesn't wait long for one, and only once: a plot asks for the same integral between many ends.
+(defvar *sought-in-vain* nil "The latest that had no formula between decimals.")
 (defun integral-of-numbers (f x from to &aux (*doubt* 0d0) (f (with-roots-of-squares f)))
   (multiple-value-bind (number is-sure size) (number-of-integral f x from to)
     (when (eq number 'diverges) (refuse "diverges"))
     (let ((*is-generic* t)
           (*longest-search* (if is-sure (if *has-decimals* internal-time-units-per-second (floor *longest-search* 2)) *longest-search*)))
       (in-time
-        (dolist (candidate (integral-candidates f x from to))
+        (dolist (candidate (unless (and is-sure *has-decimals* (member f *sought-in-vain* :test 'alike1)) (integral-candidates f x from to)))
           (let* ((value (attempt (funcall candidate))) (at (and value (not (has-noun value '%integrate '%limit '%at)) (sure-number-at value))))
             (when (and at number (or (involves f '$%i) (not (involves value '$%i))) (<= (abs (- at number)) (* (if is-sure 1d-8 1d-4) size)) (can-be-shown value))
               (return-from integral-of-numbers (simplest value)))))))
     (unless is-sure
       (return-from integral-of-numbers (simplest (or (in-time (integral-by-limit f x from to)) (refuse "unsure")))))
-    (unless *has-decimals* (note "decimals"))
+    (if *has-decimals*
+        (let ((others (remove f *sought-in-vain* :test 'alike1))) (setq *sought-in-vain* (cons f (ldiff others (nthcdr 9 others)))))
+        (note "decimals"))
     (setq *has-decimals* t)
     (in-sure-digits number)))
 
@@ -523,6 +540,7 @@
             ((null number))
             ((and (null (number-at value)) (or (calculated value) (some (lambda (v) (> (abs (get v 'point)) 100)) letters)))) ; e^(m/a), and 1000!
             ((some (lambda (look) (let ((at (funcall look value))) (and at (is-near at number 1d-6 size)))) '(number-at sure-number-at)) (when (> size 0) (setq is-right t))) ; 3000^-3000 is 0 in doubles
+            ((and (< 0 (abs number) (* 1d-100 (magnitude-of value))) (eql (abs (sure-number-at value)) 0d0))) ; 1 + erf(-20)
             (is-sure (return-from judged (and is-right (some (lambda (v) (< (get v 'point) 0)) letters) 'positive))))))
   (when is-endless (note "convergent"))
   is-right)

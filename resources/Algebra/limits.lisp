@@ -256,7 +256,8 @@
       (and series (resimplify (car (put-letters letters starts (list series))))))))
 (defun in-simplest-terms (sum) (if (is-call sum 'mplus) (sum-of-all (mapcar 'simplest (cdr sum))) (and sum (simplest sum))))
 (setf (get '$order 'head) '|O|)
-(setf (get '|O| 'operator) '$order)
+; What a series leaves out has no value where x is a number.
+(define |O| (distance) (if (has-variables distance) (simplifya (list '($order) distance) nil) 0))
 ; Of a sum with an O, which comes last.
 (defun in-rising-powers (terms)
   (let* ((last (remove-if-not 'is-order terms)) (order (car last)) (distance (cadr (if (is-call order 'mexpt) (cadr order) order))))

@@ -228,7 +228,9 @@
 (define |Prime| (n)
   (unless (< 0 (whole n) 100000) (refuse "toolarge"))
   (let ((prime 1)) (dotimes (i n prime) (setq prime ($next_prime prime)))))
-(define |Divisors| (n) (make-list-of (sort (copy-list (cdr (mfuncall '$divisors (whole n)))) '<)))
+(define |Divisors| (n)
+  (when (eql n 0) (refuse "division")) ; each number is one
+  (make-list-of (sort (copy-list (cdr (mfuncall '$divisors (whole n)))) '<)))
 (define |FactorInteger| (n) ($ifactors (whole n)))
 (define |PowerMod| (base exponent modulus) (or ($power_mod (whole base) (whole exponent) (whole modulus)) (refuse "division")))
 (define |Mod| (a b)

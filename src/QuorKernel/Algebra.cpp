@@ -249,6 +249,26 @@ ExprRef Algebra::answerOfUser(ExprObject const* question)
     return question->part(chosen);
 }
 
+class Algebra::Turn
+{
+public:
+    explicit Turn(Algebra& algebra) : asked(algebra.isAsked, true) {}
+    ~Turn() { Kernel::running().dynamics.symbolChanged(name().get()); }
+
+    // What the front end shows depends on its end as on the variables that were read for it.
+    static ExprRef name() { return MakeSymbolExpr("Algebra`Turn"); }
+
+private:
+    const Temporarily<bool> asked;
+};
+
+bool Algebra::isFree() const
+{
+    if (isThere && isAsked)
+        Kernel::running().dynamics.symbolRead(Turn::name().get());
+    return isThere && !isAsked;
+}
+
 ExprRef Algebra::valueOf(ExprObject const* expression)
 {
     const ExprRef answer = answerTo(expression);
@@ -271,7 +291,7 @@ ExprRef Algebra::valueOf(ExprObject const* expression)
 ExprRef Algebra::answerTo(ExprObject const* expression)
 {
     constexpr int mostQuestions = 20;
-    const Temporarily busy(isAsked, true);
+    const Turn busy(*this);
     IndexedLetters letters;
     // With x > 0 assumed, the x of an integral from -1 to 1 or of a limit is another one.
     const ExprRef apart = WithOwnLetters(ExprRef(expression), ArgumentsOf(assumptions().get()));
@@ -308,8 +328,8 @@ ExprRef WithAssumptions(ExprRef const& condition)
     Kernel& kernel = Kernel::running();
     const bool isOpen =
         kernel.values.isOpen(condition.get()) || condition->contains(BuiltinSymbol(Symbol::Slot));
-    if (isOpen || assumptions()->length() == 0 || !kernel.algebra.isFree() || condition->isAtom() ||
-        !IsFormula(condition.get()))
+    if (isOpen || assumptions()->length() == 0 || condition->isAtom() || !IsFormula(condition.get()) ||
+        !kernel.algebra.isFree())
         return condition;
     const ExprRef pieces = MakeListExpr(MakeListExpr(MakeIntegerExpr(1), condition)); // and 0 elsewhere
     const ExprRef answer = kernel.algebra.valueOf(MakeFunctionExpr("Piecewise", pieces).get());

@@ -10,8 +10,9 @@ class Algebra
 public:
     // Without it the kernel calculates with decimal numbers alone.
     bool isInstalled() const { return isThere; }
-    // It answers one question at a time.
-    bool isFree() const { return isThere && !isAsked; }
+    // It answers one question at a time. What is shown without its answer is worked out again when it is
+    // free.
+    bool isFree() const;
     void start() { process.start(); }
 
     // With all that the algebra has to say about it. Null, and a message, where there is no answer.
@@ -21,6 +22,7 @@ public:
     void choose(int number) { chosen = number; }
 
 private:
+    class Turn;
     ExprRef answerTo(ExprObject const* expression);
     ExprRef answerOfUser(ExprObject const* question);
 

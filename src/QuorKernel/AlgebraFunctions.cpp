@@ -537,6 +537,11 @@ std::vector<ExprRef> LettersWithin(ExprObject const* formula)
     return letters;
 }
 
+bool AwaitsAlgebra(ExprObject const* value)
+{
+    return value->isCall() && (value->containsSymbolNamed("Derivative") || !LettersWithin(value).empty());
+}
+
 std::vector<ExprRef> LettersOfFits(ExprObject const* formula)
 {
     std::vector<ExprRef> letters;
@@ -573,7 +578,8 @@ bool IsRange(ExprObject const* call, int part)
     const bool hasForm = part > 1 && (range->isList() || range->isCallOf(Symbol::Rule, 2)) &&
                          range->length() > 1 && IsName(range->part(1));
     AlgebraFunction const* const function = hasForm ? functionCalled(call) : nullptr;
-    return function ? function->unknowns == Unknowns::Bound : hasForm && call->hasHead("Table");
+    return function ? function->unknowns == Unknowns::Bound
+                    : hasForm && (call->hasHead("Table") || call->hasHead("Do"));
 }
 
 static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<ExprRef const> arguments)
@@ -586,15 +592,36 @@ static std::vector<ExprRef> givenInRanges(ExprObject const* formula, std::span<E
     return given;
 }
 
+std::vector<ExprRef> VariablesOfBlock(ExprObject const* call)
+{
+    const bool isBlock = call->isCallOf("Block", 2) || call->isCallOf("With", 2);
+    std::vector<ExprRef> variables =
+        isBlock && call->part(1)->isList() ? ArgumentsOf(call->part(1)) : std::vector<ExprRef>();
+    for (ExprRef& variable : variables)
+        if (variable->isCallOf(Symbol::Set, 2))
+            variable = ExprRef(variable->part(1));
+    return variables;
+}
+
 std::vector<ExprRef> OwnLettersOf(ExprObject const* call)
 {
     std::vector<ExprRef> letters = LettersOfCall(call);
+    std::ranges::move(VariablesOfBlock(call), std::back_inserter(letters));
     for (int i = 2; i <= call->length(); ++i)
         if (IsRange(call, i))
             letters.emplace_back(call->part(i)->part(1));
     if (call->isCallOf("With", 2))
         for (ExprRef const& constant : ArgumentsOf(call->part(1)))
             letters.emplace_back(constant->part(1));
+    return letters;
+}
+
+std::vector<ExprRef> LettersCountedBy(ExprObject const* call)
+{
+    std::vector<ExprRef> letters;
+    for (int i = 2; CountsByLetter(call) && i <= call->length(); ++i)
+        if (IsRange(call, i))
+            letters.emplace_back(call->part(i)->part(1));
     return letters;
 }
 
@@ -675,12 +702,13 @@ static ExprRef withOwnReplaced(ExprRef const& replacement, std::span<ExprRef con
                             withOthersReplaced(replacement->part(2), letters));
 }
 
-ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
+ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers, std::string const& mark)
 {
     if (!HasArguments(formula.get()))
         return formula;
-    ExprRef result = ExprMapParts(
-        formula.get(), [numbers](ExprObject const* part) { return WithOwnLetters(ExprRef(part), numbers); });
+    ExprRef result = ExprMapParts(formula.get(), [numbers, &mark](ExprObject const* part) {
+        return WithOwnLetters(ExprRef(part), numbers, mark);
+    });
     if (result->isCallOf("ReplaceAll", 2)) // x^2 /. x -> x + 1 replaces an x of its own
         result =
             withOwnReplaced(ExprReplacePart(result, 2, withPlaceApart(result->part(2), numbers)), numbers);
@@ -697,10 +725,11 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers)
         if (outer == 1 && std::ranges::none_of(numbers, holdsLetter) &&
             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter))
             continue;
-        const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + '$'); // a sum in a sum
+        const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + mark); // a sum in a sum
         const std::vector<ExprRef> parts = ArgumentsOf(result.get());
         const ExprRef whole = withFormulasOf(letter, result.get());
-        result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}), i,
+        constexpr auto counts = [](ExprObject const*) { return false; }; // the n of x_n, too
+        result = ExprReplacePart(ReplaceLetters(whole, {&letter, 1}, {&other, 1}, counts), i,
                                  ExprReplacePart(range, 1, other));
         for (int place = 2; outer > 1 && place < i; ++place)
             result = ExprReplacePart(result, place, parts[std::size_t(place) - 1]);
@@ -719,7 +748,7 @@ bool TakesFormulaOf(ExprRef const& letter, ExprObject const* function)
     if (!HasArguments(function))
         return false;
     const auto isPlace = [](ExprRef const& part) { return part->contains(BuiltinSymbol(Symbol::Slot)); };
-    return (!CountsByLetter(function) && IsAmong(letter, OwnLettersOf(function)) &&
+    return (!CountsByLetter(function) && IsAmong(letter, LettersOfCall(function)) &&
             isPlace(function->part(1)) && !ContainsLetter(function->part(1), letter.get())) ||
            std::ranges::any_of(ArgumentsOf(function),
                                [&letter](ExprRef const& part) { return TakesFormulaOf(letter, part.get()); });
@@ -747,11 +776,11 @@ static ExprRef letterGivenAgain(ExprObject const* function, std::span<ExprRef co
         ContainsAnyLetter(function->part(1), LettersIn(MakeListExpr(arguments).get())))
         return function->part(1); // a step gives it a value
     for (ExprRef const& letter : OwnLettersOf(function)) {
-        const auto holdsLetter = [&letter](ExprRef const& given) {
-            return ContainsLetter(given.get(), letter.get());
+        const auto isAbout = [&letter](ExprRef const& given) {
+            return IsAmong(letter, LettersIn(given.get()));
         };
-        if (holdsLetter(function->part(1)) &&
-            std::ranges::any_of(givenIn(function->part(1), arguments), holdsLetter))
+        if (ContainsLetter(function->part(1), letter.get()) &&
+            std::ranges::any_of(givenIn(function->part(1), arguments), isAbout))
             return letter;
     }
     const bool takesSteps = hasSteps && !functionCalled(function); // those in solve(a x = b, x) are equations
@@ -818,7 +847,8 @@ static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
     const SymbolValues::Value function = Kernel::running().values.get(name);
     const ExprRef value = function.isFunction() ? ValueOfName(letter.get()) : nullptr;
     if (!value || ContainsLetter(function.expression.get(), name) ||
-        !IsAmong(letter, LettersIn(function.expression.get())))
+        !IsAmong(letter, LettersIn(function.expression.get())) ||
+        IsGivenValueIn(letter, function.expression.get()))
         return nullptr;
     const ExprRef formula = ReplaceLetters(function.expression, {&letter, 1}, {&value, 1});
     return MakeFunctionExpr(name == call->head() ? formula : ExprReplacePart(call->head(), 1, formula),
@@ -837,6 +867,18 @@ ExprRef WithValuesBehindDerivatives(ExprObject const* part, std::span<ExprRef co
                 if (ExprRef apart = withOther(letter, call.get()))
                     return apart;
     return call;
+}
+
+// The k of sum(diff(sin(x), x, k), k, 0, n) is a whole number, and no letter to derive by.
+static void refuseCountedOrder(ExprObject const* call)
+{
+    const bool hasOrder = call->hasHead("D") && call->length() > 2;
+    const ExprRef order = hasOrder ? VariableNamed(call->part(call->length())) : nullptr;
+    if (!order || !IsAmong(order, Kernel::running().values.counters))
+        return;
+    Kernel::running().report("Algebra", "whole-number",
+                             Told("{1} is no whole number.", {NameAsTyped(order.get())}));
+    throw NoValueSignal();
 }
 
 ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
@@ -883,6 +925,7 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     ExprRef withValues = MakeFunctionExpr(call->head(), std::span(arguments));
     if (!arguments.empty() && waitsForLooks(withValues.get()))
         throw NoValueSignal();
+    refuseCountedOrder(withValues.get());
     if (!arguments.empty() && function && function->dataCount == 0)
         WaitForLetters(arguments.front().get(), letters);
     return withValues;
@@ -902,7 +945,7 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
 {
     Kernel& kernel = Kernel::running();
-    if (!formula->isCall() || !ContainsLetter(formula, variable) || !kernel.algebra.isFree())
+    if (!formula->isCall() || !ContainsLetter(formula, variable))
         return formula;
     if (!worksWith(formula, ExprRef(variable))) {
         const ExprRef call = ExprMapParts(
@@ -910,6 +953,8 @@ ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)
         const ExprRef apart = withOther(ExprRef(variable), call.get());
         return apart ? apart : call;
     }
+    if (!kernel.algebra.isFree())
+        return formula;
     const Temporarily exact(kernel.keepsExact, true);
     OpenSymbols open(kernel.values.open), counters(kernel.values.counters);
     open.add(variable);

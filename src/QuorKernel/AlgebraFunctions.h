@@ -24,19 +24,26 @@ void RegisterAlgebraFunctions();
 // What a call is about, and what has no value there: x in solve(x^2 = 4, x).
 std::vector<ExprRef> LettersOfCall(ExprObject const* call);
 std::vector<ExprRef> LettersWithin(ExprObject const* formula);
+// Whether decimal numbers alone don't tell it: there is a derivative in it, or an integral.
+bool AwaitsAlgebra(ExprObject const* value);
 // The x of a fit, which has its values from the data.
 std::vector<ExprRef> LettersOfFits(ExprObject const* formula);
 // {k, 1, n} in Sum[k n, {k, 1, n}], and k -> n in Limit[k n, k -> n].
 bool IsRange(ExprObject const* call, int part);
 // The x of x^2 /. x -> 3 and of x^2 /. solve(x^2 = 4, x), whatever value it has.
 std::vector<ExprRef> LettersOfReplacement(ExprObject const* replacement);
-// All that mean something else outside of a call: its letters, and what a table counts by.
+// The x and y of Block[{x, y = 2}, …] and With[{x = 1, y = 2}, …].
+std::vector<ExprRef> VariablesOfBlock(ExprObject const* call);
+// All that mean something else outside of a call: its letters, what a table counts by, and those of a block.
 std::vector<ExprRef> OwnLettersOf(ExprObject const* call);
+// The k of sum(k^2, k, 1, n), which is a whole number.
+std::vector<ExprRef> LettersCountedBy(ExprObject const* call);
 // Each of these is another one there: x$ for x.
 ExprRef WithOtherLetters(ExprRef const& formula, std::span<ExprRef const> letters);
 // The k of {k, 1, n} in Sum[k n, {k, 1, n}] gets another name where it stands in one of these, too, in n,
 // or as the letter of another range.
-ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers);
+ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers,
+                       std::string const& mark = "$");
 // The function, to be called with these arguments. What is given for n in sum(k n, k, 1, n) is a number and
 // has nothing to do with k, which gets another name where it stands there, too.
 ExprRef WithLettersApart(ExprRef const& function, std::span<ExprRef const> arguments);

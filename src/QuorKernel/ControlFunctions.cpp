@@ -11,6 +11,7 @@
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/Variables.h"
 
@@ -346,7 +347,7 @@ void iterateList(ExprObject const* variable, ExprObject const* values, std::func
     LocalValues locals;
     locals.add(variable);
     for (ExprRef const& value : ArgumentsOf(values)) {
-        Kernel::running().values.set(variable, {.expression = value, .isLocal = true});
+        Kernel::running().values.set(variable, {.expression = AsGiven(value.get()), .isLocal = true});
         body();
     }
 }
@@ -439,6 +440,8 @@ ExprRef doRepeatedly(ExprObject const* call, EvaluationData& data)
     try {
         return call->length() > 1 && repeat(call, 2, data) ? ExprRef(Symbol::Null) : nullptr;
     } catch (ReturnSignal const& signal) {
+        if (!Kernel::running().values.called.empty()) // it ends the function around the loop
+            throw;
         return signal.value;
     }
 }

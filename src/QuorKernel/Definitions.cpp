@@ -104,19 +104,6 @@ bool isInInnerFunction(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return isInInnerFunction(name, part.get()); });
 }
 
-// As n = n + 1, {n, k} = {k, n} and n[[1]] = 0 do, steps of a program. That of solve(n = 2 x, x) is an
-// equation.
-bool isGivenValueIn(ExprRef const& name, ExprObject const* body)
-{
-    if (!body->isCall() || (body->head()->isSymbol() && IsAlgebraName(body->head()->text())))
-        return false;
-    ExprObject const* const target = body->isCallOf(Symbol::Set, 2) ? body->part(1) : nullptr;
-    const bool isVariable = target && (IsName(target) || target->isList() || target->isCallOf(Symbol::Part));
-    return (isVariable && ContainsLetter(target, name.get())) ||
-           std::ranges::any_of(ArgumentsOf(body),
-                               [&name](ExprRef const& part) { return isGivenValueIn(name, part.get()); });
-}
-
 // Stands for a parameter while a derivative by it is taken, before it has its value.
 ExprRef letterFor(ExprRef const& parameter)
 {
@@ -153,7 +140,7 @@ ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* 
         return body;
     if (body->hasHead("EntryNamed")) // of another function, whose names say nothing here
         return ExprReplacePart(body, 1, withEntriesOf(parameters, body->part(1), formula));
-    if (IsNameWithIndex(body) && IsAmong(body->part(1), parameters) && !isGivenValueIn(body, formula))
+    if (IsNameWithIndex(body) && IsAmong(body->part(1), parameters) && !IsGivenValueIn(body, formula))
         return ContainsLetter(formula, body->part(1))
                    ? MakeFunctionExpr("EntryNamed", body->part(1), body)
                    : MakeFunctionExpr("EntryNamed", body->part(1), body, Symbol::True);
@@ -238,25 +225,21 @@ ExprRef functionOf(ExprObject const* target, ExprRef const& formula)
     const std::vector<ExprRef> numbers = valuesAmong(names, formula.get());
     // A sum from 1 to n may count by an n of its own, where n stands for what a function is given.
     const ExprRef body = withPlaces(numbers, WithOwnLetters(formula, numbers).get());
-    std::vector<ExprRef> slots;
-    for (std::size_t i = 1; i <= names.size(); ++i)
-        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(i))));
     const ExprRef whole = withEntriesOf(names, body.get(), body.get());
-    const auto is = [&](bool (*test)(ExprRef const&, ExprObject const*)) {
-        return std::ranges::any_of(names, [&](ExprRef const& name) { return test(name, whole.get()); });
-    };
-    char const* const scope = is(isGivenValueIn) ? "Block" : is(isInInnerFunction) ? "With" : nullptr;
-    if (!scope)
-        return MakeFunctionExpr(Symbol::Function,
-                                ReplaceLetters(withPlacesGiven(names, slots, whole.get()), names, slots));
-    // Under names that no letter has elsewhere, also where a table counts by n and calls f(n).
-    std::vector<ExprRef> own, values;
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        own.push_back(LetterNotIn(whole, "given$" + NameAsTyped(names[i].get())));
-        values.push_back(MakeFunctionExpr(Symbol::Set, own.back(), slots[i]));
+    std::vector<ExprRef> own, slots, values;
+    for (ExprRef const& name : names) {
+        own.push_back(LetterOfWhatIsGiven(whole, name));
+        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(int(own.size()))));
+        values.push_back(MakeFunctionExpr(Symbol::Set, own.back(), slots.back()));
     }
-    return MakeFunctionExpr(Symbol::Function, MakeFunctionExpr(scope, MakeListExpr(std::span(values)),
-                                                               ReplaceLetters(whole, names, own)));
+    const ExprRef function = ReplaceLetters(withPlacesGiven(names, own, whole.get()), names, own);
+    const auto is = [&](bool (*test)(ExprRef const&, ExprObject const*)) {
+        return std::ranges::any_of(own, [&](ExprRef const& name) { return test(name, function.get()); });
+    };
+    char const* const scope = is(IsGivenValueIn) ? "Block" : is(isInInnerFunction) ? "With" : nullptr;
+    return MakeFunctionExpr(Symbol::Function,
+                            scope ? MakeFunctionExpr(scope, MakeListExpr(std::span(values)), function)
+                                  : ReplaceLetters(function, own, slots));
 }
 
 // The name in it that has a meaning already: calls of N go on giving numbers whatever N[t_] is said to be,
@@ -316,7 +299,42 @@ ExprRef withDerivatives(ExprObject const* formula)
 {
     if (!formula->isCall())
         return formula;
+    const OpenSymbols counters(Kernel::running().values.counters, LettersCountedBy(formula));
     return formula->hasHead("D") ? WithFormulasOfLetters(formula) : ExprMapParts(formula, withDerivatives);
+}
+
+// As s = s + x, t[[i]] = x and {a, b} = {b, a + b} do. y = x^2 gives y a formula.
+bool changesValue(ExprObject const* target, ExprObject const* value)
+{
+    if (target->isList())
+        return std::ranges::any_of(ArgumentsOf(target),
+                                   [value](ExprRef const& part) { return changesValue(part.get(), value); });
+    return target->isCallOf(Symbol::Part) || (IsName(target) && ContainsLetter(value, target));
+}
+
+// What a function does, it does whenever it is called, and not when it is defined. What it looks at may have
+// changed by then.
+bool doesSomething(ExprObject const* body)
+{
+    constexpr char const* steps[] = {"CompoundExpression", "Do", "Print", "Return"}; // also in a block
+    const std::vector<ExprRef> parts = ArgumentsOf(body);
+    return std::ranges::any_of(steps, [body](char const* step) { return body->containsSymbolNamed(step); }) ||
+           (body->isCallOf(Symbol::Set, 2) && changesValue(body->part(1), body->part(2))) ||
+           (body->hasHead("If") && !parts.empty() &&
+            std::any_of(parts.begin() + 1, parts.end(),
+                        [](ExprRef const& part) { return IsStep(part.get()); }));
+}
+
+// Whether it calls a function that does something, or gives one to another function.
+bool callsSteps(ExprObject const* body)
+{
+    if (body->isSymbol()) {
+        const SymbolValues::Value value = Kernel::running().values.get(body);
+        return value.isDelayed && value.isFunction();
+    }
+    const std::vector<ExprRef> parts = ArgumentsOf(body);
+    return body->isCall() &&
+           (callsSteps(body->head()) || std::ranges::any_of(parts, callsSteps, &ExprRef::get));
 }
 
 // A symbol takes a value; of a list each symbol takes its part.
@@ -355,6 +373,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         Kernel::running().values.set(
             target->head(),
             {.expression = function,
+             .isDelayed = doesSomething(value) || callsSteps(value),
              .parameters = target->length(),
              .letters = std::move(letters),
              .formulasOf = std::move(formulasOf),
@@ -598,14 +617,38 @@ ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
             values[i] = withFunctionsGiven(target->part(int(i) + 1), values[i].get());
         return MakeListExpr(std::span(values));
     }
-    const ExprRef function = FunctionGiven(value);
-    return function ? function : ExprRef(value);
+    return AsGiven(value);
 }
 
 // f(0) = 1 says where f(n) = n f(n - 1) ends.
 bool isStart(ExprObject const* target)
 {
-    return CallsOwnFunction(target) && std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
+    return CallsOwnFunction(target) && target->length() > 0 &&
+           std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
+}
+
+void addFunctionsIn(ExprObject const* part, std::vector<ExprRef>& functions)
+{
+    if (ExprRef name = VariableNamed(part); name && Kernel::running().values.get(name.get()).isFunction())
+        functions.push_back(std::move(name));
+    if (!part->isCall())
+        return;
+    addFunctionsIn(part->head(), functions);
+    for (ExprRef const& inner : ArgumentsOf(part))
+        addFunctionsIn(inner.get(), functions);
+}
+
+// Notes what names were written in a formula that has their values now.
+void keepValues(ExprRef const& name, std::vector<ExprRef> const& parameters, ExprObject const* written,
+                ExprRef const& formula)
+{
+    std::vector<ExprRef> names = LettersIn(written);
+    addFunctionsIn(written, names);
+    std::erase_if(names, [&](ExprRef const& kept) {
+        return kept == name || !ValueOfName(kept.get()) || IsAmong(kept, parameters) ||
+               ContainsLetter(formula.get(), kept.get()) || IsCalledIn(formula.get(), kept);
+    });
+    Kernel::running().values.setKept(name.get(), names);
 }
 
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.
@@ -629,8 +672,11 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     if (!isValue(value))
         return nullptr;
     ExamineAssumption(target, value.get());
-    if (!wouldHoldItself(target, value.get()) && assign(target, value.get(), false, written))
+    if (!wouldHoldItself(target, value.get()) && assign(target, value.get(), false, written)) {
+        if (written) // with other letters
+            keepValues(VariableNamed(target), {}, call->part(2), value);
         return value;
+    }
     if (nameInUse(target) || target->isCallOf(Symbol::Part)) {
         refuseTarget(target);
         throw NoValueSignal();
@@ -668,6 +714,15 @@ ExprRef withPolynomials(std::span<ExprRef const> parameters, ExprObject const* b
     return isOfParameter ? MakeFunctionExpr("Normal", changed) : changed;
 }
 
+// Gives a function its formula, in which values stand for names that were written.
+bool assignFormula(ExprObject const* target, ExprObject const* written, ExprRef const& formula)
+{
+    if (!assign(target, formula.get(), false))
+        return false;
+    keepValues(ExprRef(target->head()), parametersIn(target), written, formula);
+    return true;
+}
+
 // f(x) = x^2, and f[x_] = x^2, where x has the value that it has elsewhere. The answer is what the function
 // comes to for any x, and none where that can't be told, as for a sum up to x.
 ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
@@ -698,6 +753,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     // b < 0.
     bool hasExceptions = false;
     try {
+        if (callsSteps(value.get())) // which are taken when it is called
+            throw NoValueSignal();
         value = Evaluate(value.get());
         for (ExprRef const& parameter : parameters)
             open.add(parameter.get()); // what holds for them is asked by nobody
@@ -713,7 +770,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
         formula = isRefused ? nullptr : formulaOfFunction(target, call, call->part(2));
-        if (!formula || !assign(target, formula.get(), false)) {
+        if (!formula || !assignFormula(target, call->part(2), formula)) {
             reasons.tell();
             throw;
         }
@@ -724,7 +781,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     reasons.tell();
     if (!isValue(value))
         return nullptr;
-    if (!assign(target, (formula ? formula : value).get(), false))
+    if (!assignFormula(target, call->part(2), formula ? formula : value))
         return refuseFunction(target, call);
     if (!isAsInBooks)
         remarkOnParameters(target, call->part(2));
@@ -781,7 +838,7 @@ std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
         return std::nullopt;
     ExprRef const body(definition->part(2));
     const bool takesSteps = std::ranges::any_of(
-        named.names, [&body](ExprRef const& name) { return isGivenValueIn(name, body.get()); });
+        named.names, [&body](ExprRef const& name) { return IsGivenValueIn(name, body.get()); });
     std::vector<ExprRef> values;
     for (std::size_t i = 0; takesSteps && i < named.names.size(); ++i)
         values.push_back(MakeFunctionExpr(Symbol::Set, named.names[i], named.entries[i]));
@@ -791,28 +848,6 @@ std::optional<NamedEntries> entriesNamedBy(ExprObject const* definition)
                                       MakeFunctionExpr("Block", MakeListExpr(std::span(values)), body))
                    : ReplaceLetters(body, named.names, named.entries));
     return named;
-}
-
-// As s = s + x, t[[i]] = x and {a, b} = {b, a + b} do. y = x^2 gives y a formula.
-bool changesValue(ExprObject const* target, ExprObject const* value)
-{
-    if (target->isList())
-        return std::ranges::any_of(ArgumentsOf(target),
-                                   [value](ExprRef const& part) { return changesValue(part.get(), value); });
-    return target->isCallOf(Symbol::Part) || (IsName(target) && ContainsLetter(value, target));
-}
-
-// What a function does, it does whenever it is called, and not when it is defined. What it looks at may have
-// changed by then.
-bool doesSomething(ExprObject const* body)
-{
-    constexpr char const* steps[] = {"CompoundExpression", "Do", "Print", "Return"}; // also in a block
-    const std::vector<ExprRef> parts = ArgumentsOf(body);
-    return std::ranges::any_of(steps, [body](char const* step) { return body->containsSymbolNamed(step); }) ||
-           (body->isCallOf(Symbol::Set, 2) && changesValue(body->part(1), body->part(2))) ||
-           (body->hasHead("If") && !parts.empty() &&
-            std::any_of(parts.begin() + 1, parts.end(),
-                        [](ExprRef const& part) { return IsStep(part.get()); }));
 }
 
 // As y does in f(x) = y = x^2. In f(n) = n^2 = 4, f(a, b) = a = b and f(n) = g(n) = n nothing is there that

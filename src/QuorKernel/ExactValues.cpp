@@ -1,6 +1,7 @@
 #include "QuorKernel/ExactValues.h"
 
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/AlgebraFunctions.h"
@@ -111,6 +112,11 @@ ExprRef WithExactValues(ExprObject const* value)
         const Temporarily inDecimals(kernel.keepsExact, false);
         return Evaluate(labelled.get());
     }
+    if (value->head()->isCall() && value->head()->head()->hasHead("Derivative")) { // f'(if(x < 1, x, 1))
+        const ExprRef derived = FunctionDerived(value->head());
+        if (!derived->containsSymbolNamed("Derivative"))
+            return Evaluate(MakeFunctionExpr(derived, ArgumentsOf(value)).get());
+    }
     const ExprRef exact = ExprMapParts(value, WithExactValues);
     const bool isKnownNow = value->hasHead("Piecewise") && (exact->contains(BuiltinSymbol(Symbol::True)) ||
                                                             exact->contains(BuiltinSymbol(Symbol::False)));
@@ -154,12 +160,8 @@ static bool hasFormula(ExprObject const* value)
 ExprRef WithFormulasWorkedOut(ExprRef const& value)
 {
     Kernel& kernel = Kernel::running();
-    if (!kernel.algebra.isInstalled() || !hasFormula(value.get()))
+    if (!hasFormula(value.get()) || !kernel.algebra.isFree())
         return value;
-    if (!kernel.algebra.isFree()) {
-        kernel.dynamics.updateAfter(1);
-        return value;
-    }
     const Temporarily exact(kernel.keepsExact, true);
     try {
         return WithExactValues(value.get());

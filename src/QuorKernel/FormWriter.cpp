@@ -200,7 +200,8 @@ struct BoxPieces
     {
         while (box->isCallOf("SuperscriptBox", 2))
             box = box->part(1);
-        return box->isString() && std::isdigit(static_cast<unsigned char>(box->text()[0]));
+        char const* const text = box->isString() ? box->text() : "";
+        return std::isdigit(static_cast<unsigned char>(text[*text == '-']));
     }
     static bool beginsWithBracket(ExprObject const* box)
     {

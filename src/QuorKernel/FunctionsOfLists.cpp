@@ -7,7 +7,9 @@
 #include "QuorKernel/Differentials.h"
 #include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
+#include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/Kernel.h"
+#include "QuorKernel/Remarks.h"
 #include "QuorKernel/WrittenForm.h"
 
 #include <algorithm>
@@ -27,18 +29,26 @@ bool holdsNumbers(ExprRef const& part, int count)
 // Null where an entry has no value either.
 ExprRef valuesForEntries(FunctionOfLists const& function)
 {
-    const std::vector<ExprRef> calls = CallsForEntries(function.name, function.arguments);
-    if (calls.empty())
+    const auto list = std::ranges::find_if(function.arguments, &ExprObject::isList, &ExprRef::get);
+    const int count = (*list)->length();
+    const auto hasOtherLength = [count](ExprRef const& given) {
+        return given->isList() && given->length() != count;
+    };
+    if (std::ranges::any_of(function.arguments, hasOtherLength))
         return nullptr;
     HeldReports reports(Kernel::running());
     std::vector<ExprRef> values;
     try {
-        for (ExprRef const& call : calls) {
-            values.push_back(Evaluate(call.get()));
+        for (int i = 1; i <= count; ++i) {
+            std::vector<ExprRef> entries = function.arguments;
+            for (ExprRef& given : entries)
+                if (given->isList())
+                    given = given->part(i);
+            values.push_back(Evaluate(MakeFunctionExpr(function.name, std::span(entries)).get()));
             if (HoldsList(values.back()))
                 values.back() = WithExactValues(values.back().get());
-            if (HoldsList(values.back()) &&
-                holdsNumbers(function.formula, int(calls.size()))) // which may belong to these entries
+            const bool mayBelongToEntries = HoldsList(values.back()) && holdsNumbers(function.formula, count);
+            if (mayBelongToEntries || RemarkOn(values.back().get())) // as on Length[8]
                 return nullptr;
         }
     } catch (NoValueSignal) {
@@ -48,9 +58,12 @@ ExprRef valuesForEntries(FunctionOfLists const& function)
     return MakeListExpr(std::span(values));
 }
 
-// As sum(mod(n, k), k, 1, n) does, while n is {6, 7}. Up to the length of a list it counts once.
+// As sum(mod(n, k), k, 1, n) does, while n is {6, 7}. Up to the length of a list it counts once. The ends of
+// a function in it are about what that is given.
 bool countsUpToList(ExprObject const* formula)
 {
+    if (formula->isCallOf(Symbol::Function))
+        return false;
     const auto isList = [](ExprRef const& end) {
         return HoldsList(end) && WithListWorkedOut(end.get())->isList();
     };
@@ -93,28 +106,9 @@ bool IsForNumbers(ExprRef const& function, std::vector<ExprRef> const& arguments
     if (!function->isCallOf(Symbol::Function, 1))
         return false;
     const ExprRef formula = WithConstantsPutIn(BodyFor(function, arguments).get());
-    const bool hasOne =
-        std::ranges::count_if(arguments, &ExprObject::isList, &ExprRef::get) == 1; // or vectors
+    const bool hasOne = std::ranges::count_if(arguments, HoldsList) == 1; // or vectors
     return (hasOne && solvesForNumber(function->part(1))) || countsUpToList(formula.get()) ||
            derivesWhatIsGiven(formula.get());
-}
-
-std::vector<ExprRef> CallsForEntries(ExprObject const* function, std::vector<ExprRef> const& arguments)
-{
-    const auto list = std::ranges::find_if(arguments, &ExprObject::isList, &ExprRef::get);
-    const int count = list == arguments.end() ? 0 : (*list)->length();
-    const auto hasOtherLength = [count](ExprRef const& given) {
-        return given->isList() && given->length() != count;
-    };
-    std::vector<ExprRef> calls;
-    for (int i = 1; i <= count && std::ranges::none_of(arguments, hasOtherLength); ++i) {
-        std::vector<ExprRef> entries = arguments;
-        for (ExprRef& given : entries)
-            if (given->isList())
-                given = given->part(i);
-        calls.push_back(MakeFunctionExpr(function, std::span(entries)));
-    }
-    return calls;
 }
 
 ExprRef ValueForLists(FunctionOfLists const& function, std::function<ExprRef()> const& valueOfWhole)
@@ -129,7 +123,11 @@ ExprRef ValueForLists(FunctionOfLists const& function, std::function<ExprRef()> 
         return value;
     } catch (NoValueSignal) {
         reasons.end();
-        if (ExprRef values = isForEach ? nullptr : valuesForEntries(function))
+        const auto isToCome = [](ExprRef const& given) { // and may be a list itself
+            return IsAmong(given, Kernel::running().values.parameters);
+        };
+        const bool awaitsList = std::ranges::any_of(function.arguments, isToCome);
+        if (ExprRef values = isForEach || awaitsList ? nullptr : valuesForEntries(function))
             return values;
         reasons.tell();
         throw;

@@ -8,8 +8,6 @@
 
 // Whether a function is about one number at a time, and about each one of a list.
 bool IsForNumbers(ExprRef const& function, std::vector<ExprRef> const& arguments);
-// f(1, x) and f(2, x) for f({1, 2}, x). None without a list, or where lists have different lengths.
-std::vector<ExprRef> CallsForEntries(ExprObject const* function, std::vector<ExprRef> const& arguments);
 
 struct FunctionOfLists
 {

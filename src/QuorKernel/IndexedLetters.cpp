@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr std::string_view variablePrefix = "Subscript`";
+constexpr std::string_view givenPrefix = "given$";
 
 void addCounters(ExprObject const* expression, std::vector<ExprRef>& counters)
 {
@@ -183,7 +185,7 @@ bool IsLabel(ExprObject const* index)
     if (index->isCallOf(Symbol::Equal, 2))
         return true;
     const std::string_view name = index->isSymbol() ? index->text() : "i";
-    return name != "i" && name != "j" && name != "k";
+    return name != "i" && name != "j" && name != "k" && !name.starts_with(givenPrefix);
 }
 
 bool IsOwnLabel(ExprObject const* index)
@@ -270,18 +272,33 @@ bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> le
         letters, [expression](ExprRef const& letter) { return ContainsLetter(expression, letter.get()); });
 }
 
-ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to)
+bool IsGivenValueIn(ExprRef const& name, ExprObject const* body)
+{
+    if (!body->isCall() || (body->head()->isSymbol() && IsAlgebraName(body->head()->text())))
+        return false;
+    ExprObject const* const target = body->isCallOf(Symbol::Set, 2) ? body->part(1) : nullptr;
+    const bool isVariable = target && (IsName(target) || target->isList() || target->isCallOf(Symbol::Part));
+    return (isVariable && ContainsLetter(target, name.get())) ||
+           std::ranges::any_of(ArgumentsOf(body),
+                               [&name](ExprRef const& part) { return IsGivenValueIn(name, part.get()); });
+}
+
+ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to,
+                       IndexTest staysAsItIs)
 {
     if (!expression->isCall() || IsAmong(expression, from))
         return ExprReplaceAll(expression, from, to);
-    const bool hasIndex = IsNameWithIndex(expression.get());
-    for (std::size_t i = 0; hasIndex && i < from.size(); ++i)
+    const auto replaced = [&](ExprObject const* part) { return ReplaceLetters(part, from, to, staysAsItIs); };
+    if (!IsNameWithIndex(expression.get()))
+        return IsConstantOfSolution(expression.get()) ? expression : ExprMapParts(expression.get(), replaced);
+    for (std::size_t i = 0; i < from.size(); ++i)
         if (isNamedBy(from[i].get(), expression.get()))
             return to[i];
-    const ExprRef changed = ExprMapParts(expression.get(), [&](ExprObject const* part) {
-        return hasIndex && IsLabel(part) ? ExprRef(part) : ReplaceLetters(part, from, to);
-    });
-    return IsConstantOfSolution(expression.get()) ? expression : changed;
+    ExprRef changed = expression;
+    for (int i = 2; i <= expression->length(); ++i)
+        if (!staysAsItIs(expression->part(i)))
+            changed = ExprReplacePart(changed, i, replaced(expression->part(i)));
+    return changed;
 }
 
 ExprRef LetterNotIn(ExprRef const& expression, std::string name)
@@ -289,4 +306,9 @@ ExprRef LetterNotIn(ExprRef const& expression, std::string name)
     while (expression->containsSymbolNamed(name.c_str()))
         name += '$';
     return MakeSymbolExpr(name);
+}
+
+ExprRef LetterOfWhatIsGiven(ExprRef const& function, ExprRef const& parameter)
+{
+    return LetterNotIn(function, std::string(givenPrefix) + NameAsTyped(parameter.get()));
 }

@@ -41,8 +41,8 @@ std::string NameAsTyped(ExprObject const* name);
 // Its input form, with all names as they are typed.
 std::string FormulaAsTyped(ExprObject const* expression);
 
-// Whether it is a label, as in σ_x and c_(t = 0), whatever value x and t have. By i, j and k entries are
-// numbered.
+// Whether it is a label, as in σ_x and c_(t = 0), whatever value x and t have. By i, j, k and what a function
+// is given, entries are numbered.
 bool IsLabel(ExprObject const* index);
 // So they are by the variable of a loop.
 bool IsOwnLabel(ExprObject const* index);
@@ -59,7 +59,12 @@ bool IsAmong(ExprRef const& letter, std::span<ExprRef const> letters);
 // Whether the letter itself stands in it: x₀ and v_x hold no x.
 bool ContainsLetter(ExprObject const* expression, ExprObject const* letter);
 bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> letters);
-// As ExprReplaceAll, but x₀ stays where x is replaced.
-ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to);
+// Whether a step gives it a value, as n = n + 1, {n, k} = {k, n} and n[[1]] = 0 do.
+bool IsGivenValueIn(ExprRef const& name, ExprObject const* body);
+// As ExprReplaceAll, but x₀ stays where x is replaced, and so does x_n where n is.
+ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to,
+                       IndexTest staysAsItIs = IsLabel);
 // One of this name, with as many $ behind it as make it another one than all that stand there.
 ExprRef LetterNotIn(ExprRef const& expression, std::string name);
+// Stands in a function for what it is given, also where a table counts by n and calls f(n).
+ExprRef LetterOfWhatIsGiven(ExprRef const& function, ExprRef const& parameter);

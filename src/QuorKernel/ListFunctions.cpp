@@ -38,13 +38,14 @@ bool isOneValue(ExprObject const* expression)
                                       TakesValues(expression->head()->text());
 }
 
-// Counted from the end below 0. Null where nothing stands. One value alone is its only entry: nobody asks for
-// the 3 in 3/2.
+// Counted from the end below 0. Null where nothing stands, as before the first entry of a list. One value
+// alone is its only entry: nobody asks for the 3 in 3/2.
 ExprRef partOf(ExprObject const* expression, int index)
 {
     if (isOneValue(expression))
         return index == 1 || index == -1 ? expression : nullptr;
-    const bool isThere = index == 0 || (!expression->isAtom() && index >= -expression->length());
+    const bool isThere =
+        index == 0 ? !expression->isList() : !expression->isAtom() && index >= -expression->length();
     return isThere ? expression->part(index < 0 ? expression->length() + 1 + index : index) : nullptr;
 }
 
@@ -175,18 +176,11 @@ ExprRef range(ExprObject const* call, EvaluationData&)
     return isExact ? exactProgression(bounds[0], bounds[2], length) : progression<double>(from, step, length);
 }
 
-// Of sqrt and isprime as well, which are names of functions in small letters.
-ExprRef functionMeant(ExprObject const* function)
-{
-    const ExprRef named = FunctionGiven(function);
-    return named ? named : ExprRef(function);
-}
-
 // The call with it, and with the values that hold now, while the list is still to come. Null where nothing
 // changes.
 ExprRef withFunctionMeant(ExprObject const* call, int place)
 {
-    const ExprRef function = functionMeant(call->part(place)),
+    const ExprRef function = AsGiven(call->part(place)),
                   waiting = WithValuesOfLetters(ExprReplacePart(call, place, function).get());
     return waiting == call ? nullptr : waiting;
 }
@@ -212,7 +206,7 @@ ExprRef map(ExprObject const* call, EvaluationData&)
     if (isToCome(call->part(2)))
         return withFunctionMeant(call, 1);
     const int level = hasLevel ? call->partInteger(3, 1) : 1;
-    return level >= 1 ? Evaluate(mapAtLevel(functionMeant(call->part(1)).get(), call->part(2), level).get())
+    return level >= 1 ? Evaluate(mapAtLevel(AsGiven(call->part(1)).get(), call->part(2), level).get())
                       : nullptr;
 }
 
@@ -225,7 +219,7 @@ ExprRef apply(ExprObject const* call, EvaluationData&)
     if (!HasArguments(call->part(2)))
         return call->part(2);
     std::vector<ExprRef> arguments = ArgumentsOf(call->part(2));
-    return Evaluate(MakeFunctionExpr(functionMeant(call->part(1)), std::span(arguments)).get());
+    return Evaluate(MakeFunctionExpr(AsGiven(call->part(1)), std::span(arguments)).get());
 }
 
 bool hasKnownParts(ExprObject const* expression)
@@ -383,7 +377,7 @@ ExprRef select(ExprObject const* call, EvaluationData&)
     if (!call->part(1)->isList())
         return withFunctionMeant(call, 2);
     std::vector<ExprRef> values = ArgumentsOf(call->part(1));
-    const ExprRef function = functionMeant(call->part(2));
+    const ExprRef function = AsGiven(call->part(2));
     bool isDecided = true, isTold = false;
     const auto isWanted = [&](ExprRef const& value) {
         ExprRef decision = WithFormulasWorkedOut(Evaluate(MakeFunctionExpr(function, value).get()));
@@ -436,17 +430,23 @@ ExprRef termsOf(ExprObject const* call)
 }
 
 // Without an end that is a number, or with one far away, a sum or product is left to the algebra.
+ExprRef forAnyNumber(ExprObject const* call, EvaluationData& data)
+{
+    const OpenSymbols counters(Kernel::running().values.counters, LettersCountedBy(call));
+    return WithOpenLetters(call, data);
+}
+
 ExprRef sum(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef terms = termsOf(call);
-    return terms ? Evaluate(MakeFunctionExpr("Total", terms).get()) : WithOpenLetters(call, data);
+    return terms ? Evaluate(MakeFunctionExpr("Total", terms).get()) : forAnyNumber(call, data);
 }
 
 ExprRef product(ExprObject const* call, EvaluationData& data)
 {
     const ExprRef factors = termsOf(call);
     return factors ? Evaluate(MakeFunctionExpr("Apply", Symbol::Times, factors).get())
-                   : WithOpenLetters(call, data);
+                   : forAnyNumber(call, data);
 }
 
 // The names above measured values and empty fields have no error.
@@ -532,7 +532,7 @@ ExprRef replaced(ExprObject const* expression, ExprObject const* given)
         letters.push_back(WithConstantsOf(expression, rule->part(1)));
         values.emplace_back(rule->part(2));
     }
-    WaitForLetters(expression, letters);
+    WaitForLetters(expression, LettersReplacedBy(given));
     ExprRef result = ReplaceLetters(expression, letters, values);
     for (ExprRef const& rule : rules)
         result = withFunctionOf(result, rule.get());
@@ -585,10 +585,11 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
         }
         const std::vector<ExprRef> letters = LettersReplacedBy(rules.get());
         const OpenSymbols found(Kernel::running().values.open, letters);
-        expression = valueOf(WithValuesBehindDerivatives(call->part(1), letters).get());
+        const ExprRef written = WithCallsTold(ExprRef(call->part(1)), rules.get()); // diff(y, t) is not 0
+        expression = valueOf(WithValuesBehindDerivatives(written.get(), letters).get());
         if (!lettersWithLists(rules.get()).empty())
-            expression = WithFormulasOfLetters(WithValuesOfLetters(call->part(1)).get());
-        result = replaced(expression.get(), rules.get());
+            expression = WithFormulasOfLetters(WithValuesOfLetters(written.get()).get());
+        result = replaced(WithCallsTold(expression, rules.get()).get(), rules.get());
     }
     // v[t] == 2 t /. t -> 1
     const OpenSymbols open(Kernel::running().values.open, LettersToldBy(expression.get()));

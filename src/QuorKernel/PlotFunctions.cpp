@@ -154,7 +154,8 @@ std::vector<PlottedCurve> curvesOf(ExprRef& function, PlottedRange const& range,
     try {
         function = WorkedOutFor(range.variable.get(), function.get());
         std::vector<PlottedCurve> curves = PlottedCurve::of(function.get(), range, scale, samples);
-        const ExprRef exact = isEmpty(curves) ? workedOut(function.get(), {&range, 1}) : function;
+        const bool isOpen = isEmpty(curves) || std::ranges::any_of(curves, &PlottedCurve::awaitsAlgebra);
+        const ExprRef exact = isOpen ? workedOut(function.get(), {&range, 1}) : function;
         if (exact != function) {
             function = exact;
             curves = PlottedCurve::of(function.get(), range, scale, samples);
@@ -284,7 +285,7 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
                                                : options.givenStyleOf(i, functions.size()),
                           std::back_inserter(styled));
         PlottedSurface surface(functions[i].get(), x, y, count);
-        if (surface.isEmpty()) {
+        if (surface.isEmpty() || surface.awaitsAlgebra()) {
             functions[i] = workedOut(functions[i].get(), std::array{x, y});
             surface = PlottedSurface(functions[i].get(), x, y, count);
         }

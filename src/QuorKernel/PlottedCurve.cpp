@@ -2,6 +2,7 @@
 
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/Functions.h"
 
 #include <algorithm>
@@ -46,6 +47,7 @@ PlottedCurve::PlottedCurve(ExprRef function, ExprRef variable, int part, std::ve
         if (!first)
             first = own;
         points.push_back({range.placeAt(int(points.size()), int(values.size())), heightOf(own)});
+        isUnfinished = isUnfinished || AwaitsAlgebra(own.get());
     }
     leaveOutPoles();
 }

@@ -41,6 +41,8 @@ public:
     std::vector<double> heights() const;
     // What the function has at its first place.
     ExprRef const& firstValue() const { return first; }
+    // Whether there are places that only the algebra can tell a height of.
+    bool awaitsAlgebra() const { return isUnfinished; }
 
     // Adds where the curve jumps and ends, as it can be seen in a plot of these heights, and more where it
     // bends.
@@ -68,5 +70,5 @@ private:
     Scale scaleOfPlaces, scaleOfHeights;
     std::vector<PlottedPoint> points;
     Extent usual, all;
-    bool isEndless = false;
+    bool isEndless = false, isUnfinished = false;
 };

@@ -1,6 +1,7 @@
 #include "QuorKernel/PlottedSurface.h"
 
 #include "Expressions/MakeExpr.h"
+#include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/Functions.h"
 
 #include <span>
@@ -15,6 +16,7 @@ PlottedSurface::PlottedSurface(ExprObject const* function, PlottedRange const& x
     for (int i = 0; i < count; ++i)
         for (int j = 0; j < count; ++j) {
             const bool isThere = rows->part(i + 1, j + 1)->fitsMachineNumber();
+            isUnfinished = isUnfinished || AwaitsAlgebra(rows->part(i + 1, j + 1));
             corners.push_back({x.placeAt(i, count), y.placeAt(j, count),
                                isThere ? rows->partReal(i + 1, j + 1) : 0, isThere});
         }

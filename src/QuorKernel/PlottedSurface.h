@@ -15,6 +15,7 @@ public:
     PlottedSurface(ExprObject const* function, PlottedRange const& x, PlottedRange const& y, int count);
 
     bool isEmpty() const { return faces.empty(); }
+    bool awaitsAlgebra() const { return isUnfinished; }
     ExprRef const& firstValue() const { return first; }
     ExprRef graphics() const;
 
@@ -30,6 +31,7 @@ private:
     void addFace(std::array<int, 4> const& square);
 
     ExprRef function, first;
+    bool isUnfinished = false;
     PlottedRange x, y;
     std::vector<Corner> corners;
     std::map<std::pair<int, int>, std::optional<int>> ends; // those of neighbours are one

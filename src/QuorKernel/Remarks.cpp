@@ -384,9 +384,10 @@ std::optional<Remark> remarkOnCall(ExprObject const* call)
         return std::nullopt;
     ExprObject const* const unset = FindUnsetSymbol(call);
     std::vector<ExprRef> const& open = Kernel::running().values.open;
+    const auto isOpen = [&open](ExprRef const& part) { return IsAmong(part, open); };
     const bool isWaiting =
         unset && (IsAmong(VariableNamed(unset), open) ||
-                  (IsNameWithIndex(unset) && IsAmong(unset->part(1), open))); // u_i of a list u
+                  (IsNameWithIndex(unset) && std::ranges::any_of(ArgumentsOf(unset), isOpen)));
     if (isWaiting || (isFormula && (unset || call->length() == 0 || isExact(call))))
         return std::nullopt;
     return Remark{"value",
@@ -506,6 +507,8 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         return ValueOfName(value) ? nullptr : value;
     if (!value->isCall())
         return nullptr;
+    if (value->hasHead("EntryNamed")) // an entry of the list that is given
+        return findUnsetSymbol(value->part(1), needless);
     OpenSymbols own(needless);
     for (int i = 2; !value->isList() && i <= partsWorkedOut(value).second; ++i) {
         const std::vector<ExprRef> range =
@@ -513,9 +516,8 @@ static ExprObject const* findUnsetSymbol(ExprObject const* value, std::vector<Ex
         if (range.size() > 1 && !ContainsLetter(range.back().get(), range.front().get())) // as in {n, 1, n}
             own.add(range.front().get());
     }
-    if (value->isCallOf("With", 2)) // what a function is given
-        for (ExprRef const& given : ArgumentsOf(value->part(1)))
-            own.add(given->part(1));
+    for (ExprRef const& variable : VariablesOfBlock(value))
+        own.add(variable.get());
     // What is put into a formula has a value, and letters in a list may be names: {{Ann, 12}, {Bob, 10}}.
     const bool isLastFirst = value->isCallOf("ReplaceAll", 2) || value->isCallOf("Select", 2);
     if (ExprObject const* const unset = isLastFirst ? findUnsetSymbol(value->part(2), needless) : nullptr)
@@ -553,8 +555,9 @@ std::string TextOnSharedConstant(ConstantFunction const& function, std::string c
 
 std::string NameBeside(std::string_view name)
 {
-    const char first = char(std::tolower(static_cast<unsigned char>(name[0])));
-    const std::string other = first + std::string(name.substr(1));
+    const bool isOfCapitals = std::ranges::all_of(name, IsASCIIUpperCase); // GCD
+    const std::size_t capitals = isOfCapitals ? name.size() : 1;
+    const std::string other = InSmallLetters(name.substr(0, capitals)) + std::string(name.substr(capitals));
     return FunctionMeantBy(other).empty() && !IsNamedValue(other) ? other : other + '1';
 }
 
@@ -742,8 +745,10 @@ static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
     if (letters.empty())
         letters = LettersOfCall(call);
     for (int i = 2; !call->isList() && i <= call->length(); ++i)
-        if (call->part(i)->isList() && call->part(i)->length() > 1)
-            letters.emplace_back(call->part(i)->part(1));
+        if (call->part(i)->isList() && call->part(i)->length() > 1) {
+            ExprObject const* const first = call->part(i, 1);
+            letters.emplace_back(first->isListOf(2) ? first->part(1) : first); // {{a, 2}, 1, 5} begins at 2
+        }
     if (!isOneOf(plots, call->head()) || call->length() == 0)
         return letters;
     // Curves may be written with their names: f(x) = x^2.
@@ -768,14 +773,33 @@ static std::string productOfValues(std::u16string_view name)
     return product;
 }
 
+// The x^2 of x2 - 5 x + 6, which has lost its place above the line. Beside x1, x2 is another x.
+static std::string powerMeantBy(std::u16string_view name, std::span<ExprRef const> letters,
+                                ExprRef const& formula)
+{
+    const std::string letter = UnicodeToLinkText(std::u16string(name.substr(0, 1))),
+                      exponent = UnicodeToLinkText(std::u16string(name.substr(1)));
+    const bool isPower = std::ranges::all_of(exponent, IsASCIIDigit) && exponent > "1" &&
+                         IsAmong(MakeSymbolExpr(letter), letters) &&
+                         !(formula && isOperandIn(MakeSymbolExpr(letter + '1'), formula));
+    return isPower ? letter + '^' + exponent : std::string();
+}
+
 // In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π, nor has the ab of
 // a^2 + 2ab + b^2 with a and b, or 4ac with a = 1 and c = 3. Others may be units: mm, and ξ is one of the
 // letters itself, as xi.
-static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters)
+static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters,
+                                          ExprRef const& formula)
 {
     const std::u16string typed = LinkTextToUnicode(name->text());
     const bool isOneOfThem = IsAmong(name, letters);
-    if (typed.size() < 2 || IsASCIIDigit(typed[1]) || isOneOfThem || !isWord(name))
+    const ExprRef input = Kernel::running().inputAnswered();
+    const bool isVariable = input && IsGivenValueIn(name, input.get()); // lo in f(l) = (lo = 1; …)
+    if (typed.size() < 2 || isOneOfThem || isVariable || !isWord(name))
+        return std::nullopt;
+    if (const std::string power = powerMeantBy(typed, letters, formula); !power.empty())
+        return Remark{"name", Told("Here {1} is a name. The power is written {2}.", {name->text(), power})};
+    if (IsASCIIDigit(typed[1]))
         return std::nullopt;
     // The sinx of f(x) = sinx, ln2 and sin2x.
     const std::size_t beforeNumber = typed.find_first_of(u"0123456789");
@@ -791,8 +815,9 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
         const bool isLetter = typed.size() == 2 && IsAmong(part, letters);
         return isLetter || NameOfSign(part->text()) == "Pi";
     };
-    const ExprRef input = Kernel::running().inputAnswered();
-    const auto standsAlone = [&input](ExprRef const& part) { return input && isOperandIn(part, input); };
+    const auto standsAlone = [&formula](ExprRef const& part) {
+        return formula && isOperandIn(part, formula);
+    };
     const bool isOfOthers = parts[0] != parts[1] && std::ranges::all_of(parts, standsAlone);
     const std::string product = isOfOthers || std::ranges::any_of(parts, isMeant)
                                     ? std::string(parts[0]->text()) + ' ' + parts[1]->text()
@@ -892,6 +917,16 @@ static Remark remarkOnLetterWithValue(ExprRef const& letter)
                         {NameAsTyped(letter.get())})};
 }
 
+// Whether a function in it keeps the value that the letter had.
+static bool isKeptIn(ExprObject const* part, ExprRef const& letter)
+{
+    const ExprRef name = VariableNamed(part);
+    if (name || !part->isCall())
+        return name && Kernel::running().values.keeps(name.get(), letter);
+    const auto keeps = [&letter](ExprRef const& inner) { return isKeptIn(inner.get(), letter); };
+    return isKeptIn(part->head(), letter) || std::ranges::any_of(ArgumentsOf(part), keeps);
+}
+
 // After s = 2 and f = s x, the derivative of f by s is 0, no s solves f = 3, f /. s -> 1 is 2 x, and
 // g(s) = f the same for all s.
 static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span<ExprRef const> parameters)
@@ -909,6 +944,11 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span
                    ? std::nullopt
                    : std::optional(remarkOnLetterWithValue(given.front()));
     }
+    // Manipulate(plot(f(x), x, 0, 1), {s, 1, 5}) shows the same for all s, after f(x) = s x.
+    if (call->length() > 1)
+        for (ExprRef const& letter : lettersOfInput(call))
+            if (!isFree(letter) && isKeptIn(call->part(1), letter) && !DependsOn(letter.get(), call->part(1)))
+                return remarkOnLetterWithValue(letter);
     constexpr std::string_view functions[] = {"D", "FindRoot", "NSolve", "ReplaceAll", "Solve"};
     if (!isOneOf(functions, call->head()) || call->length() == 0)
         return std::nullopt;
@@ -966,7 +1006,8 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     if (!value)
         return isWrittenCall && call->second && !isFactor && Kernel::running().keepsExact
                    ? std::optional(Remark{"unknown", TextOnUnknownFunction(text)})
-                   : remarkOnPair(name->isSymbol() ? name : name->part(1), letters);
+                   : remarkOnPair(name->isSymbol() ? name : name->part(1), letters,
+                                  Kernel::running().inputAnswered());
     if (isWrittenCall && stored.isFunction())
         return remarkOnFunction(value.get());
     const bool isRow = value->isList() && value->length() > 0 && !value->part(1)->isList();
@@ -977,10 +1018,10 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
     if (isWrittenCall && call->second)
         return remarkOnCalledFormula(name);
     std::optional<Remark> remark;
-    if (value->isSymbol() || IsCalculation(value.get())) // unlike an equation, which may hold a dt
+    if (value->isSymbol() || IsCalculation(value.get()))        // unlike an equation, which may hold a dt
         for (ExprRef const& letter : UnsetLetters(value.get())) // the xy of diff(u, x), after u = xy
             if (!remark)
-                remark = remarkOnPair(letter.get(), letters);
+                remark = remarkOnPair(letter.get(), letters, value);
     return remark;
 }
 
@@ -1066,6 +1107,22 @@ static std::optional<Remark> remarkOnSharedValue(ExprObject const* statement, Ex
                        {name, NameAsTyped(second->part(1))})};
 }
 
+// After usd = 1.08; eur(x) = x/usd; usd = 1.1, eur(100) is still that for 1.08.
+static std::optional<Remark> remarkOnKeptValue(ExprObject const* part)
+{
+    const ExprRef name = VariableNamed(part);
+    if (const auto changed = name ? Kernel::running().values.changedSince(name.get()) : std::nullopt)
+        return Remark{"kept", Told("{1} keeps the value of {2} that it was defined with, until its cell is "
+                                   "evaluated again.",
+                                   {NameAsTyped(changed->function.get()), NameAsTyped(changed->name.get())})};
+    if (name || !part->isCall())
+        return std::nullopt;
+    std::optional<Remark> remark = remarkOnKeptValue(part->head());
+    for (int i = 1; !remark && i <= part->length(); ++i)
+        remark = remarkOnKeptValue(part->part(i));
+    return remark;
+}
+
 std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& value)
 {
     const ExprRef last = StatementsIn(input).back();
@@ -1076,6 +1133,9 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
                       Told("The result is empty, as is all that is calculated with an empty field.")};
     if (std::optional<Remark> remark = remarkOnMissingLetter(input))
         return remark;
-    const std::optional<Remark> remark = remarkOnInput(input, {});
-    return remark ? remark : remarkOnComplexNumber(input, value);
+    if (std::optional<Remark> remark = remarkOnInput(input, {}))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnKeptValue(input))
+        return remark;
+    return remarkOnComplexNumber(input, value);
 }

@@ -133,23 +133,29 @@ bool definesFunction(std::string_view source, std::size_t name, std::size_t brac
            (rest.starts_with(":=") || beginsWithEqualSign(rest));
 }
 
-// f = sin, f = g, f = g' and f = #^2 & at the beginning of a line.
+// sin, g, g' and #^2 &.
+bool isNameOfFunction(std::string_view given)
+{
+    given = WithoutBlanksBehind(WithoutBlanksBefore(given));
+    const bool isDerived = given.ends_with('\'');
+    given = given.substr(0, given.find_last_not_of(" '") + 1);
+    if (given.empty() || endOfName(given, 0) < given.size())
+        return given.ends_with('&');
+    Kernel& kernel = Kernel::running();
+    const ExprRef symbol = SymbolOfInput(UnicodeToLinkText(FromUTF8(given)), kernel.currentContext);
+    return FunctionGiven(symbol.get()) ||
+           (!isDerived && kernel.typedInput->makesFunction(given)); // whoever writes y' makes one of y
+}
+
+// f = sin at the beginning of a line.
 bool isGivenFunction(std::string_view source, std::size_t name, std::size_t sign)
 {
     if (!beginsLine(source, name) || !beginsWithEqualSign(source.substr(sign)))
         return false;
     const std::string_view rest = WithoutBlanksBefore(source.substr(sign + 1));
-    std::string_view given = WithoutBlanksBehind(rest.substr(0, rest.find_first_of(";\n")));
-    const bool isDerived = given.ends_with('\'');
-    given = given.substr(0, given.find_last_not_of(" '") + 1);
-    if (given.empty() || endOfName(given, 0) < given.size())
-        return given.ends_with('&');
-    if (given == NameBefore(source.substr(0, sign))) // before the bracket of mean = mean(d)
-        return false;
-    Kernel& kernel = Kernel::running();
-    const ExprRef symbol = SymbolOfInput(UnicodeToLinkText(FromUTF8(given)), kernel.currentContext);
-    return FunctionGiven(symbol.get()) ||
-           (!isDerived && kernel.typedInput->makesFunction(given)); // whoever writes y' makes one of y
+    const std::string_view given = WithoutBlanksBehind(rest.substr(0, rest.find_first_of(";\n")));
+    return given != NameBefore(source.substr(0, sign)) && // before the bracket of mean = mean(d)
+           isNameOfFunction(given);
 }
 
 // mean = … at the beginning of a line.
@@ -289,14 +295,23 @@ bool isDerived(std::string_view name, std::string_view source)
     });
 }
 
+// As f is in table(f(1), {f, {sin, cos}}).
+bool goesThroughFunctions(std::string_view source, std::size_t sign)
+{
+    const std::string_view list = source[sign] == ',' ? WithoutBlanksBefore(source.substr(sign + 1)) : "";
+    return list.starts_with('{') &&
+           std::ranges::all_of(argumentsIn(insideOpenBracket(list.substr(1))), isNameOfFunction);
+}
+
 // Whoever writes y' or dy/dt, or looks for y by dsolve, says that y is a function, and whoever writes f[x_]
 // or f(x) = … makes one.
 bool isMadeFunction(std::string_view name, std::string_view source)
 {
     const auto isMadeAt = [&](std::size_t at) {
         const std::size_t next = source.find_first_not_of(' ', at + name.size());
-        return next != source.npos && (source[next] == '\'' || definesFunction(source, at, next) ||
-                                       isGivenFunction(source, at, next));
+        return next != source.npos &&
+               (source[next] == '\'' || definesFunction(source, at, next) ||
+                isGivenFunction(source, at, next) || goesThroughFunctions(source, next));
     };
     return std::ranges::any_of(placesOf(name, source), isMadeAt) || isSought(name, source);
 }
@@ -500,6 +515,12 @@ ExprRef FunctionGiven(ExprObject const* argument)
         return function ? FunctionDerived(MakeFunctionExpr(argument->head(), function).get()) : nullptr;
     }
     return isFunction(argument) ? ExprRef(argument) : nullptr;
+}
+
+ExprRef AsGiven(ExprObject const* argument)
+{
+    const ExprRef function = FunctionGiven(argument);
+    return function ? function : ExprRef(argument);
 }
 
 // In v.A^-1.v the second point multiplies as the first one does, and ends no number.

@@ -23,6 +23,8 @@ bool IsParameter(std::string_view name, std::string_view before);
 bool IsCalledIn(ExprObject const* part, ExprRef const& function);
 // That a function is given, as Sin by trap(sin, 0, pi), and f' by trap(f', 0, 1). Null for anything else.
 ExprRef FunctionGiven(ExprObject const* argument);
+// That function, and all else as it is.
+ExprRef AsGiven(ExprObject const* argument);
 
 // The tokens of all that is being read, whatever boxes they stand in: the θ'(t) of a fraction makes a
 // function of each θ(t).

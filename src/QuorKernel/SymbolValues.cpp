@@ -70,6 +70,7 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
     if (value.isLocal && value.since == 0)
         value.since = ++localsSet;
     const bool isChange = former.expression != value.expression && !IsAmong(symbol, untracked);
+    kept.removeKey(symbol);
     value.isData = value.expression && isAllOf(value.expression.get(), isNumberOrText);
     if (value.expression)
         values.putOrReplace(symbol, std::move(value));
@@ -107,6 +108,37 @@ bool SymbolValues::needsStart(ExprObject const* function) const
     const ExprRef formula = get(function).expression;
     return formula && IsCalledIn(formula.get(), function) && !formula->containsSymbolNamed("If") &&
            !formula->containsSymbolNamed("Piecewise");
+}
+
+void SymbolValues::setKept(ExprObject const* function, std::vector<ExprRef> const& names)
+{
+    std::vector<KeptValue> taken;
+    for (ExprRef const& name : names) {
+        taken.push_back({function, name, get(name.get()).expression, nullptr});
+        std::ranges::copy(kept.get(name.get()), std::back_inserter(taken));
+    }
+    if (!taken.empty())
+        kept.putOrReplace(function, std::move(taken));
+}
+
+bool SymbolValues::keeps(ExprObject const* function, ExprRef const& name) const
+{
+    const std::vector<KeptValue> taken = kept.get(function);
+    return std::ranges::find(taken, name, &KeptValue::name) != taken.end();
+}
+
+std::optional<SymbolValues::KeptValue> SymbolValues::changedSince(ExprObject const* function)
+{
+    std::vector<KeptValue> taken = kept.getSize() > 0 ? kept.get(function) : std::vector<KeptValue>();
+    std::optional<KeptValue> changed;
+    for (KeptValue& one : taken)
+        if (const ExprRef now = get(one.name.get()).expression; now != one.value && now != one.told) {
+            one.told = now;
+            changed = changed ? changed : one;
+        }
+    if (changed)
+        kept.putOrReplace(function, std::move(taken));
+    return changed;
 }
 
 ExprRef SymbolValues::valueOfCall(ExprObject const* call, bool isExact, std::function<ExprRef()> const& work)

@@ -8,6 +8,7 @@
 #include <climits>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 
 class SymbolWatcher
@@ -73,7 +74,7 @@ public:
     bool leavesLetters = false;
     // Of the function that is being defined: what is given for them is still to come.
     std::vector<ExprRef> parameters;
-    // Variables of a table or plot that have yet to get their values.
+    // Variables of a table, sum or plot that have yet to get their values.
     std::vector<ExprRef> counters;
     // Those of which entries alone stand in it: in f(p) = p_1 + p_2 these are no points with values of their
     // own.
@@ -86,6 +87,17 @@ public:
     void setStart(ExprObject const* call, ExprRef const& value);
     ExprRef startOf(ExprObject const* call) const;
     std::vector<ExprRef> startsOf(ExprObject const* function) const; // the calls
+
+    struct KeptValue
+    {
+        ExprRef function, name, value;
+        ExprRef told; // the one that it had when somebody asked
+    };
+    // After usd = 1.08, eur(x) = x/usd keeps that value, and so does a function that calls eur.
+    void setKept(ExprObject const* function, std::vector<ExprRef> const& names);
+    bool keeps(ExprObject const* function, ExprRef const& name) const;
+    // The first such name that has another value now. None when somebody has asked since.
+    std::optional<KeptValue> changedSince(ExprObject const* function);
 
     // A function that calls itself does that once for each number: in u(n) = r u(n - 1) (1 - u(n - 1)) both
     // are the same until another value changes.
@@ -100,6 +112,7 @@ private:
     };
 
     Map<ExprObject const*, Value, ExprPolicy> values;
+    Map<ExprObject const*, std::vector<KeptValue>, ExprPolicy> kept;
     std::vector<ExprRef> untracked;
     Map<ExprObject const*, KnownCall, ExprPolicy> knownCalls;
     Map<ExprObject const*, ExprRef, ExprPolicy> starts;

@@ -133,6 +133,14 @@ ExprRef formulaFor(ExprObject const* symbol, SymbolValues::Value const& stored,
     return stored.definition ? WithLettersGiven(formula, stored.definition.get(), arguments) : formula;
 }
 
+// What a function is, without its name, as mean(f) = integrate(x f(x), x, 0, 1) is given one. That x is no
+// letter by which f itself counts.
+ExprRef withoutName(SymbolValues::Value const& function, ExprRef const& value)
+{
+    return function.isFunction() && function.formulasOf.empty() ? WithOwnLetters(value, {&value, 1}, "$given")
+                                                                : value;
+}
+
 // What a function of several values is given: F[{x, y}] is F[x, y], as the F(r(t)) along a curve r.
 std::vector<ExprRef> givenTo(SymbolValues::Value const& function, ExprObject const* call)
 {
@@ -162,17 +170,6 @@ bool leadsBack(ExprObject const* function)
            ContainsAnyLetter(formula.get(), values.called);
 }
 
-// That of f(a) = z /. solve(6 z = a, z) has none for a list, of which f has a value for each entry.
-bool hasValue(ExprObject const* formula)
-{
-    try {
-        static_cast<void>(WithExactValues(Evaluate(formula).get()));
-        return true;
-    } catch (NoValueSignal) {
-        return false;
-    }
-}
-
 // What a function says of what it is given here, with nothing worked out. Null for one that is worked out
 // anew for each call, that calls itself or the one that is being defined, or that works itself with a letter
 // given to it.
@@ -192,17 +189,15 @@ ExprRef formulaOfCall(ExprObject const* call)
     // The k of f_k is that of d(k) = f_k(1), too.
     const ExprRef function = name == call->head() ? formulaFor(name, stored, arguments)
                                                   : WithLettersApart(stored.expression, arguments);
-    if (reasons.holdsSome())
+    const bool hasValues = // for each entry
+        std::ranges::any_of(arguments, HoldsList) && IsForNumbers(function, arguments);
+    if (reasons.holdsSome() || hasValues)
         return nullptr;
-    ExprRef formula = WithConstantsPutIn(BodyFor(function, arguments).get());
-    if (std::ranges::none_of(arguments, HoldsList) ||
-        (!IsForNumbers(function, arguments) && hasValue(formula.get())))
-        return formula;
-    for (ExprRef& given : arguments)
-        if (HoldsList(given))
-            given = WithListWorkedOut(given.get());
-    const std::vector<ExprRef> calls = CallsForEntries(call->head(), arguments);
-    return calls.empty() ? nullptr : MakeListExpr(std::span(calls));
+    const ExprRef formula = BodyFor(function, arguments);
+    const auto holdsSlot = [](ExprRef const& given) { return given->contains(BuiltinSymbol(Symbol::Slot)); };
+    return std::ranges::any_of(arguments, holdsSlot) // whose # would be that of a function in the formula
+               ? formula
+               : WithConstantsPutIn(formula.get());
 }
 
 // A symbol's value, or what its value makes of a call of it.
@@ -232,7 +227,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         std::ranges::transform(arguments, arguments.begin(), withShortNumbers);
     const ExprRef value = valueNow(symbol, formulaFor(symbol, stored, arguments).get(), stored);
     if (request->isSymbol())
-        return value;
+        return withoutName(stored, value);
     OpenSymbols called(kernel.values.called), told(kernel.values.open);
     called.add(symbol);
     // After f(a) = solve(z^2 = a, z), f(4) is about z, whatever value that has. A single equation asks
@@ -281,6 +276,12 @@ constexpr FrontEndValueHandler variable{getValue, nullptr, prepareCall};
 
 }
 
+// y[t], which tells it for each t.
+static bool tellsFunction(ExprObject const* told)
+{
+    return HasArguments(told) && !(told->head()->isSymbol() && IsSystemName(told->head()->text()));
+}
+
 std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
 {
     std::vector<ExprRef> letters;
@@ -292,9 +293,8 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
     if (!answer->isCallOf(Symbol::Equal, 2))
         return letters;
     ExprObject const* const told = answer->part(1);
-    // y[t] tells it for each t.
     std::vector<ExprRef> names = {told};
-    if (HasArguments(told) && !(told->head()->isSymbol() && IsSystemName(told->head()->text()))) {
+    if (tellsFunction(told)) {
         names = ArgumentsOf(told);
         names.emplace_back(told->head());
     }
@@ -302,6 +302,27 @@ std::vector<ExprRef> LettersToldBy(ExprObject const* answer)
         if (ExprRef letter = VariableNamed(name.get()))
             letters.push_back(std::move(letter));
     return letters;
+}
+
+static ExprRef withCall(ExprObject const* formula, ExprObject const* call)
+{
+    if (formula == call->head())
+        return call;
+    if (!formula->isCall() || formula->isPackedArray())
+        return formula;
+    return ExprMapParts(formula, [formula, call](ExprObject const* part) {
+        return part == formula->head() ? ExprRef(part) : withCall(part, call);
+    });
+}
+ExprRef WithCallsTold(ExprRef const& formula, ExprObject const* answer)
+{
+    ExprRef result = formula;
+    if (answer->isCallOf(Symbol::Equal, 2) && tellsFunction(answer->part(1)))
+        result = withCall(result.get(), answer->part(1));
+    else if (answer->isList() && !answer->isPackedArray())
+        for (ExprRef const& part : ArgumentsOf(answer))
+            result = WithCallsTold(result, part.get());
+    return result;
 }
 
 ExprRef ValueOfAnswer(ExprObject const* answer)
@@ -342,10 +363,11 @@ static ExprRef functionNamed(ExprObject const* part, std::vector<ExprRef> const&
     const ExprRef name = VariableNamed(part);
     if (!name || !values.get(name.get()).isFunction())
         return nullptr;
-    return IsAmong(name, values.open) || leadsBack(name.get())
-               ? ExprRef(part)
-               : WithValuesOfLetters(
-                     withNumbersToCome(name.get(), values.get(name.get()).expression, given).get());
+    const SymbolValues::Value function = values.get(name.get());
+    if (IsAmong(name, values.open) || function.isDelayed || leadsBack(name.get()))
+        return part;
+    return withoutName(function,
+                       WithValuesOfLetters(withNumbersToCome(name.get(), function.expression, given).get()));
 }
 
 ExprRef WithValuesOfLetters(ExprObject const* part)
@@ -372,6 +394,8 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     }
     std::transform(arguments.begin(), arguments.end() - replaces, arguments.begin(),
                    [](ExprRef const& argument) { return WithValuesOfLetters(argument.get()); });
+    if (replaces)
+        arguments[0] = WithCallsTold(arguments[0], arguments[1].get());
     ExprObject const *const head = part->head(), *const derived = FunctionBehind(part);
     const ExprRef function = derived == head ? nullptr : functionNamed(derived, arguments);
     return MakeFunctionExpr(function           ? ExprReplacePart(head, 1, function)

@@ -14,6 +14,8 @@ public:
 
 // Those of which an answer tells something, as x == 3 and v[t] == 2 t do, alone or in lists.
 std::vector<ExprRef> LettersToldBy(ExprObject const* answer);
+// After s = (y[t] == 2 t), y /. s is y[t] /. s.
+ExprRef WithCallsTold(ExprRef const& formula, ExprObject const* answer);
 // They stand for themselves in it, whatever values they have: it asks nothing.
 ExprRef ValueOfAnswer(ExprObject const* answer);
 // The same for an input that is still to be evaluated.

@@ -22,10 +22,13 @@ std::vector<ExprRef> LettersIn(ExprObject const* formula)
     std::vector<ExprRef> letters;
     if (!formula->isCall())
         return letters;
-    const std::vector<ExprRef> own = OwnLettersOf(formula);
-    for (ExprRef const& part : ArgumentsOf(formula))
-        for (ExprRef& letter : LettersIn(part.get()))
-            if (!IsAmong(letter, letters) && !IsAmong(letter, own))
+    const std::vector<ExprRef> own = OwnLettersOf(formula),
+                               replaced = formula->isCallOf("ReplaceAll", 2)
+                                              ? LettersReplacedBy(formula->part(2))
+                                              : std::vector<ExprRef>();
+    for (int i = formula->isRule() && IsName(formula->part(1)) ? 2 : 1; i <= formula->length(); ++i)
+        for (ExprRef& letter : LettersIn(formula->part(i)))
+            if (!IsAmong(letter, letters) && !IsAmong(letter, own) && !(i == 1 && IsAmong(letter, replaced)))
                 letters.push_back(std::move(letter));
     return letters;
 }
@@ -91,6 +94,7 @@ ExprRef WithFormulasOfLetters(ExprObject const* part, std::span<ExprRef const> t
         }
     }
     // What stands in solve(f(x) = c, x) is about x, whatever value that has.
+    const OpenSymbols counters(Kernel::running().values.counters, LettersCountedBy(part));
     OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
     for (ExprRef const& letter : own)
         open.add(letter.get());

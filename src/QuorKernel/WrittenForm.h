@@ -14,7 +14,7 @@ struct WrittenForm
     std::vector<ExprRef> letters; // which had no value then
 };
 
-// But for the x of integrate(x^2, x, 0, a), which nothing outside of it can change.
+// But for the x of integrate(x^2, x, 0, a) and x^2 /. x -> a, which nothing outside of it can change.
 std::vector<ExprRef> LettersIn(ExprObject const* formula);
 // Those that have no value.
 std::vector<ExprRef> UnsetLetters(ExprObject const* formula);

@@ -575,6 +575,9 @@ TEST(Questions, EndWithTheirWindow)
             << question;
         kernel.send("ReturnPacket[NotebookObject[1]]");
         kernel.receiveUntil("InputNamePacket");
+        kernel.send(
+            "EvaluatePacket[FrontEnd`SynchronousDynamicEvaluate[Plot[Sin'[x], {x, 0, 1}], 7, 30., 0.]]");
+        kernel.receiveUntil("ReturnPacket");
         if (choice == abort)
             SYPutMessage(kernel.link, SYMessageAbort);
         else
@@ -585,6 +588,7 @@ TEST(Questions, EndWithTheirWindow)
         }
         const std::string answer = kernel.receiveUntil("InputNamePacket");
         EXPECT_NE(answer.find(result), answer.npos) << answer;
+        EXPECT_NE(answer.find("UpdateDynamicObjects[List[7]]"), answer.npos) << "it lacks its curve";
     }
     ::setenv("QUORKERNEL_ALGEBRA", "", true);
 }
