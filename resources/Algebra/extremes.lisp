@@ -56,8 +56,9 @@
                ; -ln(x) goes on and on beside 0, if slowly.
                (goes-on-beside (at)
                  (loop for side in '(-1 1)
-                       for (a b c) = (mapcar (lambda (distance) (value-at (+ at (* side distance (if (zerop at) 1 at))))) '(1d-7 1d-9 1d-11))
-                       thereis (and a b c (< (* sign (- c b)) (* 0.95d0 sign (- b a)) (* -1d-9 (abs a)))))))
+                       for places = (mapcar (lambda (distance) (+ at (* side distance (if (zerop at) 1 at)))) '(1d-7 1d-9 1d-11))
+                       for (a b c) = (mapcar #'value-at places)
+                       thereis (and a b c (< (* sign (- c b)) (* 0.95d0 sign (- b a)) (* -1d-9 (with-value (x (car places)) (magnitude-of f))))))))
         (unless (and best (notany #'is-beyond (append *far-places* (places-for f x) (mapcan 'places-beside ends) (turns-away (cdr best) f x)))
                      (notany #'goes-on-beside (append ends (breaks-of f x *far-places*))))
           (refuse (if (assoc "found" *notes* :test 'equal) "unsure" "noextreme")))

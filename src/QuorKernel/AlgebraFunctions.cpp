@@ -531,6 +531,7 @@ std::vector<ExprRef> LettersWithin(ExprObject const* formula)
     if (!formula->isCall())
         return {};
     std::vector<ExprRef> letters = LettersOfCall(formula);
+    std::ranges::move(LettersWithin(formula->head()), std::back_inserter(letters)); // those of f'(1)
     for (int i = 1; i <= formula->length(); ++i)
         std::ranges::move(LettersWithin(formula->part(i)), std::back_inserter(letters));
     return letters;
@@ -609,6 +610,9 @@ std::vector<ExprRef> OwnLettersOf(ExprObject const* call)
     for (int i = 2; i <= call->length(); ++i)
         if (IsRange(call, i))
             letters.emplace_back(call->part(i)->part(1));
+    if (call->isCallOf("With", 2))
+        for (ExprRef const& constant : ArgumentsOf(call->part(1)))
+            letters.emplace_back(constant->part(1));
     return letters;
 }
 
@@ -835,6 +839,36 @@ static bool waitsForLooks(ExprObject const* call)
     return waits && ContainsAnyLetter(call, Kernel::running().values.parameters);
 }
 
+// The a of f(x) = a x^2 is another one than that by which table(f(a), a, 1, 3) and table(f'(a), a, 1, 3)
+// count: it keeps its value. Null where there is none.
+static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
+{
+    ExprObject const* const name = FunctionBehind(call);
+    const SymbolValues::Value function = Kernel::running().values.get(name);
+    const ExprRef value = function.isFunction() ? ValueOfName(letter.get()) : nullptr;
+    if (!value || ContainsLetter(function.expression.get(), name) ||
+        !IsAmong(letter, LettersIn(function.expression.get())) ||
+        IsGivenValueIn(letter, function.expression.get()))
+        return nullptr;
+    const ExprRef formula = ReplaceLetters(function.expression, {&letter, 1}, {&value, 1});
+    return MakeFunctionExpr(name == call->head() ? formula : ExprReplacePart(call->head(), 1, formula),
+                            ArgumentsOf(call));
+}
+
+ExprRef WithValuesBehindDerivatives(ExprObject const* part, std::span<ExprRef const> letters)
+{
+    if (!part->containsSymbolNamed("Derivative"))
+        return part;
+    const ExprRef call = ExprMapParts(
+        part, [letters](ExprObject const* inner) { return WithValuesBehindDerivatives(inner, letters); });
+    if (FunctionBehind(call.get()) != call->head())
+        for (ExprRef const& letter : letters)
+            if (ContainsLetter(call->part(1), letter.get()))
+                if (ExprRef apart = withOther(letter, call.get()))
+                    return apart;
+    return call;
+}
+
 // The k of sum(diff(sin(x), x, k), k, 0, n) is a whole number, and no letter to derive by.
 static void refuseCountedOrder(ExprObject const* call)
 {
@@ -885,7 +919,9 @@ ExprRef WithOpenLetters(ExprObject const* call, EvaluationData& data)
     const OpenSymbols open(Kernel::running().values.open, letters);
     const Temporarily formulas(Kernel::running().values.areCasesFormulas, true);
     for (ExprRef& argument : arguments)
-        argument = EvaluateInFrontEnd(withEquations(argument.get(), !letters.empty()).get(), data);
+        argument = EvaluateInFrontEnd(
+            WithValuesBehindDerivatives(withEquations(argument.get(), !letters.empty()).get(), letters).get(),
+            data);
     ExprRef withValues = MakeFunctionExpr(call->head(), std::span(arguments));
     if (!arguments.empty() && waitsForLooks(withValues.get()))
         throw NoValueSignal();
@@ -904,20 +940,6 @@ static bool worksWith(ExprObject const* call, ExprRef const& letter)
     return IsAmong(letter, LettersOfCall(call)) ||
            (isGivenLetters &&
             IsAmong(letter, LettersWithin(WithLettersApart(function.expression, ArgumentsOf(call)).get())));
-}
-
-// The a of f(x) = a x is another one than that by which table(f(a), a, 1, 3) counts: it keeps its value. Null
-// where there is none.
-static ExprRef withOther(ExprRef const& letter, ExprObject const* call)
-{
-    const SymbolValues::Value function = Kernel::running().values.get(call->head());
-    const ExprRef value = function.isFunction() ? ValueOfName(letter.get()) : nullptr;
-    if (!value || ContainsLetter(function.expression.get(), call->head()) ||
-        !IsAmong(letter, LettersIn(function.expression.get())) ||
-        IsGivenValueIn(letter, function.expression.get()))
-        return nullptr;
-    return MakeFunctionExpr(ReplaceLetters(function.expression, {&letter, 1}, {&value, 1}),
-                            ArgumentsOf(call));
 }
 
 ExprRef WorkedOutFor(ExprObject const* variable, ExprObject const* formula)

@@ -55,6 +55,9 @@ ExprRef WithConstantsPutIn(ExprObject const* formula);
 // A letter with which the function works itself, as x in integrate(exp(-a x^3), x, 0, 1), and that stands in
 // what is given for a, too. Null for none.
 ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> arguments);
+// After f(x) = a x^2 and a = 5, f'(a) in diff(f'(a), a) and f'(a) /. a -> 1 with the value of the other a: f'
+// alone would not know what it is given.
+ExprRef WithValuesBehindDerivatives(ExprObject const* part, std::span<ExprRef const> letters);
 // While f(p) = … is made, p is still to come. Who needs to know it waits for a call of f, and there is no
 // value.
 void WaitForParametersIn(ExprObject const* expression);

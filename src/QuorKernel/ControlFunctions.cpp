@@ -49,11 +49,25 @@ ExprRef entryNamed(ExprRef const& name, ExprRef const& list)
     return entry;
 }
 
+// What f₁ is, for its calls: f₁[#] &, so that f₁({2, 3}) has a value for each entry where f({2, 3}) has.
+ExprRef callerOf(ExprRef const& variable)
+{
+    const SymbolValues::Value value = Kernel::running().values.get(variable.get());
+    if (!value.isFunction() || value.parameters == 0 || IsAmong(variable, Kernel::running().values.open))
+        return nullptr;
+    std::vector<ExprRef> slots;
+    for (int i = 1; i <= value.parameters; ++i)
+        slots.push_back(MakeFunctionExpr(Symbol::Slot, MakeIntegerExpr(i)));
+    return MakeFunctionExpr(Symbol::Function, MakeFunctionExpr(variable, std::span(slots)));
+}
+
 ExprRef subscripted(ExprObject const* call, EvaluationData& data)
 {
     if (IsAmong(call->part(1), Kernel::running().values.lists) && call->part(2)->isNumber())
         return nullptr;
     const ExprRef variable = VariableNamed(call);
+    if (ExprRef function = variable ? callerOf(variable) : nullptr)
+        return function;
     if (ExprRef value = variable ? Evaluate(variable.get()) : nullptr; value && value != variable)
         return value;
     ExprRef shown(call);
@@ -219,8 +233,9 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     std::vector<ExprRef> parts = ArgumentsOf(call);
     parts.front() = condition;
     for (ExprRef& part : std::span(parts).subspan(1))
-        part = Kernel::running().values.areCasesFormulas ? valueOfOpenCase(part.get(), data)
-                                                         : WithValuesOfLetters(part.get());
+        part = Kernel::running().values.areCasesFormulas || !IsStep(part.get())
+                   ? valueOfOpenCase(part.get(), data)
+                   : WithValuesOfLetters(part.get());
     return withLocalValues(MakeFunctionExpr(call->head(), std::span(parts)));
 }
 

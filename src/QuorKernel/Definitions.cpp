@@ -326,12 +326,11 @@ bool doesSomething(ExprObject const* body)
 {
     constexpr char const* steps[] = {"CompoundExpression", "Do", "Print", "Return"}; // also in a block
     const std::vector<ExprRef> parts = ArgumentsOf(body);
-    const auto isStep = [](ExprRef const& branch) {
-        return branch->isCallOf(Symbol::Set) || doesSomething(branch.get());
-    };
     return std::ranges::any_of(steps, [body](char const* step) { return body->containsSymbolNamed(step); }) ||
            (body->isCallOf(Symbol::Set, 2) && changesValue(body->part(1), body->part(2))) ||
-           (body->hasHead("If") && !parts.empty() && std::any_of(parts.begin() + 1, parts.end(), isStep));
+           (body->hasHead("If") && !parts.empty() &&
+            std::any_of(parts.begin() + 1, parts.end(),
+                        [](ExprRef const& part) { return IsStep(part.get()); }));
 }
 
 // Whether it calls a function that does something, or gives one to another function.
@@ -889,6 +888,17 @@ bool getsValue(ExprObject const* target, std::vector<ExprRef> const& parameters)
     return IsName(target) && !IsAmong(ExprRef(target), parameters);
 }
 
+// Those that would be others now: T_k, while k is 5. What a function is given for it has nothing to do with
+// that.
+std::vector<ExprRef> countedAmong(std::vector<ExprRef> parameters)
+{
+    const auto staysAsItIs = [](ExprObject const*) { return true; };
+    std::erase_if(parameters, [&](ExprRef const& name) {
+        return VariableWithIndex(name.get()) == VariableWithIndex(name.get(), staysAsItIs);
+    });
+    return parameters;
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
@@ -901,6 +911,12 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     const ExprRef target = withPatterns(call->part(1));
     if (!IsFunctionPattern(target.get()))
         return giveValue(target.get(), call);
+    if (const std::vector<ExprRef> counted = countedAmong(parametersIn(target.get())); !counted.empty()) {
+        std::vector<ExprRef> plain;
+        for (ExprRef const& name : counted)
+            plain.push_back(MakeSymbolExpr(NameAsTyped(name.get())));
+        return set(ReplaceLetters(call, counted, plain).get(), data);
+    }
     if (nameInUse(target.get()))
         return refuseFunction(target.get(), call);
     if (hasNumberAsParameter(target.get()) && assign(target.get(), call->part(2), true))
@@ -952,6 +968,11 @@ constexpr FunctionRow rows[] = {
     {"Clear", clear, true},
 };
 
+}
+
+bool IsStep(ExprObject const* branch)
+{
+    return branch->isCallOf(Symbol::Set) || doesSomething(branch);
 }
 
 // As f is in err(f) = trap(f, 0, 1) - 1, where trap may call it.

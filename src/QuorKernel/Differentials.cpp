@@ -145,7 +145,7 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::span<Sa
                             [&](ExprRef const& part) { return dependsOn(letter, part.get(), said, seen); }))
         return true;
     // f(x) depends on the a of f(x) = a x², too.
-    const ExprRef function = ValueOfName(formula->head());
+    const ExprRef function = ValueOfName(FunctionBehind(formula));
     if (!function || IsAmong(function, seen))
         return false;
     seen.push_back(function);
@@ -260,6 +260,13 @@ private:
     std::vector<Said> said;
 };
 
+}
+
+ExprObject const* FunctionBehind(ExprObject const* call)
+{
+    ExprObject const* const head = call->head();
+    return !head->isAtom() && head->head()->isCallOf("Derivative") && head->length() == 1 ? head->part(1)
+                                                                                          : head;
 }
 
 bool DependsOn(ExprObject const* letter, ExprObject const* formula)

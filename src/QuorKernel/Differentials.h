@@ -6,6 +6,9 @@
 // By the values of its names, too.
 bool DependsOn(ExprObject const* letter, ExprObject const* formula);
 
+// The f of f(x) and f'(x).
+ExprObject const* FunctionBehind(ExprObject const* call);
+
 // A letter without a value that is derived is an unknown function of all letters around it: dy/dx is y'(x).
 ExprRef DerivativeBy(ExprObject const* letter, ExprRef const& order, ExprRef const& function);
 

@@ -273,7 +273,8 @@ public:
     {
         Kernel::running().step();
         if (expression->isSymbol())
-            return this->symbol(WrittenVariableName(expression->text()));
+            return this->symbol(HoldsValueWithIndex(expression) ? NameAsTyped(expression)
+                                                                : WrittenVariableName(expression->text()));
         if (expression->isString())
             return this->string(expression->text());
         if (expression->isNumber())

@@ -4,6 +4,7 @@
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "QuorKernel/AlgebraFunctions.h"
+#include "QuorKernel/Differentials.h"
 #include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
@@ -77,10 +78,42 @@ bool countsUpToList(ExprObject const* formula)
 
 }
 
+// Whether it is an f'(t) where f holds t, too.
+static bool derivesWhatIsGiven(ExprObject const* formula)
+{
+    if (!HasArguments(formula))
+        return false;
+    ExprObject const *const derived = FunctionBehind(formula), *const given = formula->part(1);
+    return (derived != formula->head() && given->isList() && derived->contains(given)) ||
+           std::ranges::any_of(ArgumentsOf(formula), derivesWhatIsGiven, &ExprRef::get);
+}
+
+// Whether an equation is solved that holds no list by itself. With one, z /. solve(3 z - a = k a, z) would be
+// about all of its entries together.
+static bool solvesForNumber(ExprObject const* formula)
+{
+    if (!HasArguments(formula))
+        return false;
+    const std::vector<ExprRef> parts = ArgumentsOf(formula);
+    const std::vector<ExprRef> equations =
+        Solves(formula) ? ItemsOf(parts.front().get()) : std::vector<ExprRef>();
+    return (!equations.empty() && std::ranges::none_of(equations, HoldsList)) ||
+           std::ranges::any_of(parts, solvesForNumber, &ExprRef::get);
+}
+
+bool IsForNumbers(ExprRef const& function, std::vector<ExprRef> const& arguments)
+{
+    if (!function->isCallOf(Symbol::Function, 1))
+        return false;
+    const ExprRef formula = WithConstantsPutIn(BodyFor(function, arguments).get());
+    const bool hasOne = std::ranges::count_if(arguments, HoldsList) == 1; // or vectors
+    return (hasOne && solvesForNumber(function->part(1))) || countsUpToList(formula.get()) ||
+           derivesWhatIsGiven(formula.get());
+}
+
 ExprRef ValueForLists(FunctionOfLists const& function, std::function<ExprRef()> const& valueOfWhole)
 {
-    const bool isForEach = function.formula->isCallOf(Symbol::Function, 1) &&
-                           countsUpToList(BodyFor(function.formula, function.arguments).get());
+    const bool isForEach = IsForNumbers(function.formula, function.arguments);
     if (ExprRef values = isForEach ? valuesForEntries(function) : nullptr)
         return values;
     HeldReports reasons(Kernel::running());

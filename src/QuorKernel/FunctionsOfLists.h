@@ -6,6 +6,9 @@
 #include <functional>
 #include <vector>
 
+// Whether a function is about one number at a time, and about each one of a list.
+bool IsForNumbers(ExprRef const& function, std::vector<ExprRef> const& arguments);
+
 struct FunctionOfLists
 {
     ExprObject const* name;

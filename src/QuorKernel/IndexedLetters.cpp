@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
@@ -273,7 +274,7 @@ bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> le
 
 bool IsGivenValueIn(ExprRef const& name, ExprObject const* body)
 {
-    if (!body->isCall())
+    if (!body->isCall() || (body->head()->isSymbol() && IsAlgebraName(body->head()->text())))
         return false;
     ExprObject const* const target = body->isCallOf(Symbol::Set, 2) ? body->part(1) : nullptr;
     const bool isVariable = target && (IsName(target) || target->isList() || target->isCallOf(Symbol::Part));

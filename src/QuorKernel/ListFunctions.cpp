@@ -583,10 +583,11 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
             const OpenSymbols told(Kernel::running().values.open, LettersToldBy(call->part(2)));
             rules = valueOf(call->part(2));
         }
-        const OpenSymbols found(Kernel::running().values.open, LettersReplacedBy(rules.get()));
+        const std::vector<ExprRef> letters = LettersReplacedBy(rules.get());
+        const OpenSymbols found(Kernel::running().values.open, letters);
         const ExprRef written = WithCallsTold(ExprRef(call->part(1)), rules.get()); // diff(y, t) is not 0
-        expression = valueOf(written.get());
-        if (const std::vector<ExprRef> letters = lettersWithLists(rules.get()); !letters.empty())
+        expression = valueOf(WithValuesBehindDerivatives(written.get(), letters).get());
+        if (!lettersWithLists(rules.get()).empty())
             expression = WithFormulasOfLetters(WithValuesOfLetters(written.get()).get());
         result = replaced(WithCallsTold(expression, rules.get()).get(), rules.get());
     }

@@ -271,10 +271,9 @@ std::optional<Remark> remarkOnMissingBraces(ExprObject const* call)
 }
 
 // The formula of f in f(t) and f'(t). Null for what has none.
-ExprRef bodyOfCalled(ExprObject const* head)
+ExprRef bodyOfCalled(ExprObject const* call)
 {
-    const bool isDerivative = !head->isAtom() && head->head()->isCallOf("Derivative") && head->length() == 1;
-    const ExprRef function = ValueOfName(isDerivative ? head->part(1) : head);
+    const ExprRef function = ValueOfName(FunctionBehind(call));
     return function && function->isCallOf(Symbol::Function, 1) ? function->part(1) : nullptr;
 }
 
@@ -285,7 +284,7 @@ bool isOfLists(ExprObject const* operand, bool (*isWanted)(ExprObject const*))
         const ExprRef value = ValueOfName(operand);
         return value && !IsAmong(operand, Kernel::running().values.open) && isWanted(value.get());
     }
-    if (const ExprRef body = bodyOfCalled(operand->head()))
+    if (const ExprRef body = bodyOfCalled(operand))
         return isWanted(body.get());
     return IsCalculation(operand) ? std::ranges::any_of(ArgumentsOf(operand),
                                                         [isWanted](ExprRef const& part) {

@@ -5,6 +5,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/AlgebraFunctions.h"
+#include "QuorKernel/Differentials.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
@@ -51,6 +52,28 @@ ExprRef withShortNumbers(ExprRef const& value)
     return IsFraction(value.get()) ? WithExactValues(value.get()) : WithWholePartsWorkedOut(value);
 }
 
+// With the values that these letters have outside of the place where they are to come, also those that others
+// take from them: with g = a + 2, g as well as a.
+ExprRef withValuesElsewhere(ExprRef const& formula, std::vector<ExprRef> const& toCome,
+                            std::vector<ExprRef> const& entered)
+{
+    const std::vector<ExprRef> inner = LettersWithin(formula.get());
+    std::vector<ExprRef> names, values;
+    for (ExprRef const& name : LettersIn(formula.get())) {
+        const auto changes = [&name](ExprRef const& letter) {
+            return ValueOfName(letter.get()) && DependsOn(letter.get(), name.get());
+        };
+        const ExprRef value = ValueOfName(name.get());
+        if (!value || IsAmong(name, inner) || IsAmong(name, entered) || std::ranges::none_of(toCome, changes))
+            continue;
+        std::vector<ExprRef> around = entered;
+        around.push_back(name);
+        names.push_back(name);
+        values.push_back(withValuesElsewhere(value, toCome, around));
+    }
+    return ReplaceLetters(formula, names, values);
+}
+
 // In w(a) = h(a) and diff(h(a), a), a is a number to come, also where h counts by another a, or works with
 // the value that a has elsewhere. That is in h(2) and h'(2), too, for w(a) = a h(2). A formula with a name is
 // about the letters of the place where it stands: after v = a^2, w(a) = v + 1 is a^2 + 1. So is h_a.
@@ -70,11 +93,7 @@ ExprRef withNumbersToCome(ExprObject const* name, ExprRef formula, std::vector<E
     if (toCome.empty())
         return formula;
     formula = WithOwnLetters(formula, toCome);
-    const std::vector<ExprRef> inner = LettersWithin(formula.get());
-    for (ExprRef const& letter : toCome)
-        if (const ExprRef value = ValueOfName(letter.get()); value && !IsAmong(letter, inner))
-            formula = ReplaceLetters(formula, {&letter, 1}, {&value, 1});
-    return formula;
+    return withValuesElsewhere(formula, toCome, {});
 }
 
 // Whether a function works on a letter in what it is given, as in T(x^2), after T(f) = diff(f, x), and U(t^2,
@@ -176,7 +195,9 @@ ExprRef formulaOfCall(ExprObject const* call)
     // The k of f_k is that of d(k) = f_k(1), too.
     const ExprRef function = name == call->head() ? formulaFor(name, stored, arguments)
                                                   : WithLettersApart(stored.expression, arguments);
-    if (reasons.holdsSome())
+    const bool hasValues = // for each entry
+        std::ranges::any_of(arguments, HoldsList) && IsForNumbers(function, arguments);
+    if (reasons.holdsSome() || hasValues)
         return nullptr;
     const ExprRef formula = BodyFor(function, arguments);
     const auto holdsSlot = [](ExprRef const& given) { return given->contains(BuiltinSymbol(Symbol::Slot)); };
@@ -340,17 +361,25 @@ static ExprRef valueAsWritten(ExprObject const* name)
     return WithValuesOfLetters(written->formula.get());
 }
 
-ExprRef WithValuesOfLetters(ExprObject const* part)
+// The g of map(g, x), and of g'(1), where it is known what it is given. Null for what is no name of a
+// function.
+static ExprRef functionNamed(ExprObject const* part, std::vector<ExprRef> const& given)
 {
     SymbolValues const& values = Kernel::running().values;
-    if (const ExprRef name = VariableNamed(part);
-        name && values.get(name.get()).isFunction()) { // in map(g, x), g'(1)
-        const SymbolValues::Value function = values.get(name.get());
-        if (IsAmong(name, values.open) || function.isDelayed || leadsBack(name.get()))
-            return part;
-        return withoutName(function,
-                           WithValuesOfLetters(withNumbersToCome(name.get(), function.expression, {}).get()));
-    }
+    const ExprRef name = VariableNamed(part);
+    if (!name || !values.get(name.get()).isFunction())
+        return nullptr;
+    const SymbolValues::Value function = values.get(name.get());
+    if (IsAmong(name, values.open) || function.isDelayed || leadsBack(name.get()))
+        return part;
+    return withoutName(function,
+                       WithValuesOfLetters(withNumbersToCome(name.get(), function.expression, given).get()));
+}
+
+ExprRef WithValuesOfLetters(ExprObject const* part)
+{
+    if (ExprRef function = functionNamed(part, {}))
+        return function;
     if (part->isSymbol() || IsNameWithIndex(part))
         return valueAsWritten(part);
     if (!part->isCall() || part->isPackedArray())
@@ -373,8 +402,11 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
                    [](ExprRef const& argument) { return WithValuesOfLetters(argument.get()); });
     if (replaces)
         arguments[0] = WithCallsTold(arguments[0], arguments[1].get());
-    ExprObject const* const head = part->head();
-    return MakeFunctionExpr(head->isSymbol() ? ExprRef(head) : WithValuesOfLetters(head),
+    ExprObject const *const head = part->head(), *const derived = FunctionBehind(part);
+    const ExprRef function = derived == head ? nullptr : functionNamed(derived, arguments);
+    return MakeFunctionExpr(function           ? ExprReplacePart(head, 1, function)
+                            : head->isSymbol() ? ExprRef(head)
+                                               : WithValuesOfLetters(head),
                             std::span(arguments));
 }
 

@@ -25,6 +25,8 @@ ExprRef ListOfLetter(ExprRef const& letter);
 // A formula that waits, for a condition or a call, has the values that its letters and functions have now.
 // What nobody can say before the call, as the steps of a program, waits with it.
 ExprRef WithValuesOfLetters(ExprObject const* part);
+// Whether a case of if(x > 0, y = 1) does something, which it may where the condition holds alone.
+bool IsStep(ExprObject const* branch);
 // What a definition, {input, f[x_]}, makes where functions are given, which get their names here: after
 // half(f, x) = f(x)/2, half(sin, x) calls Sin. Null where it calls none of them.
 ExprRef FunctionOfFunctions(ExprObject const* definition, std::vector<ExprRef>& arguments);
