@@ -19,6 +19,7 @@
 #include "QuorKernel/Remarks.h"
 #include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
+#include "QuorKernel/SharedVariables.h"
 #include "QuorKernel/SymbolNames.h"
 #include "QuorKernel/Variables.h"
 
@@ -926,6 +927,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     if (right->isCallOf(Symbol::Set, 2) && !getsValue(right->part(1), parameters))
         return set(ExprReplacePart(call, 2, AsCondition(right)).get(), data);
     if (doesSomething(right) && assign(target.get(), right, true)) {
+        RemarkOnSharedVariable(target->head());
         reportFormula();
         return Symbol::Null;
     }
