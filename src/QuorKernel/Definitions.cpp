@@ -346,6 +346,14 @@ bool callsSteps(ExprObject const* body)
            (callsSteps(body->head()) || std::ranges::any_of(parts, callsSteps, &ExprRef::get));
 }
 
+// As f is in T(f, x) = f(x) - x, where a product would need no brackets.
+bool isCalled(ExprRef const& parameter)
+{
+    auto const& calls = Kernel::running().writtenCalls;
+    const auto call = calls.find(NameAsTyped(parameter.get()));
+    return call != calls.end() && call->second;
+}
+
 // A symbol takes a value; of a list each symbol takes its part.
 bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             std::shared_ptr<WrittenForm const> const& written = nullptr)
@@ -370,10 +378,13 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
     if (target->isCallOf(Symbol::Part) && !isDelayed)
         return assignPart(target, value);
     if (IsFunctionPattern(target)) {
-        std::vector<int> letters;
-        for (int i = 1; i <= target->length(); ++i)
+        std::vector<int> letters, functions;
+        for (int i = 1; i <= target->length(); ++i) {
             if (isGivenAsLetter(target->part(i, 1), value))
                 letters.push_back(i);
+            if (isCalled(target->part(i, 1)))
+                functions.push_back(i);
+        }
         const ExprRef function = functionOf(target, ExprRef(value)), forNumbers = withDerivatives(value);
         std::vector<ExprRef> formulasOf = LettersWithin(function->part(1));
         std::erase_if(formulasOf, [&function](ExprRef const& letter) {
@@ -385,6 +396,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
              .isDelayed = doesSomething(value) || callsSteps(value),
              .parameters = target->length(),
              .letters = std::move(letters),
+             .functions = std::move(functions),
              .formulasOf = std::move(formulasOf),
              .forNumbers = forNumbers == ExprRef(value) ? nullptr : functionOf(target, forNumbers),
              .definition = MakeListExpr(Kernel::running().inputRead, target)});
@@ -779,7 +791,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     // b < 0.
     bool hasExceptions = false;
     try {
-        if (callsSteps(value.get())) // which are taken when it is called
+        // Steps are taken when it is called, and nobody knows before what a function is that it is given.
+        if (callsSteps(value.get()) || std::ranges::any_of(parameters, isCalled))
             throw NoValueSignal();
         value = Evaluate(value.get());
         for (ExprRef const& parameter : parameters)
@@ -813,12 +826,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         remarkOnParameters(target, call->part(2));
     if (!hasExceptions)
         remarkOnLostFormula(target, call, value.get(), former.get());
-    const auto isCalled = [&kernel](ExprRef const& parameter) {
-        const auto factor = kernel.writtenCalls.find(NameAsTyped(parameter.get()));
-        return factor != kernel.writtenCalls.end() && factor->second;
-    };
-    // f(0) + f(1) would be shown as f, and what another function is given as a step that nobody has typed.
-    if (std::ranges::any_of(parameters, isCalled) || value->containsSymbolNamed("With")) {
+    if (value->containsSymbolNamed(
+            "With")) { // what another function is given is no step that anybody has typed
         reportFormula();
         return Symbol::Null;
     }

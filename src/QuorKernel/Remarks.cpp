@@ -739,13 +739,14 @@ std::vector<ExprRef> ParametersDefinedBy(ExprObject const* input)
 }
 
 // What an input derives by, solves for and the like, and the parameters of the function that it makes. Lists
-// begin with the variable that goes through a range.
+// begin with the variable that goes through a range, but for the value of a name.
 static std::vector<ExprRef> lettersOfInput(ExprObject const* call)
 {
     std::vector<ExprRef> letters = ParametersDefinedBy(call);
     if (letters.empty())
         letters = LettersOfCall(call);
-    for (int i = 2; !call->isList() && i <= call->length(); ++i)
+    const bool hasRanges = !call->isList() && !call->isCallOf(Symbol::Set);
+    for (int i = 2; hasRanges && i <= call->length(); ++i)
         if (call->part(i)->isList() && call->part(i)->length() > 1) {
             ExprObject const* const first = call->part(i, 1);
             letters.emplace_back(first->isListOf(2) ? first->part(1) : first); // {{a, 2}, 1, 5} begins at 2

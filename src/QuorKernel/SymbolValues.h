@@ -57,6 +57,7 @@ public:
         bool isData = false;               // numbers and texts, in lists: to evaluate it would change nothing
         int parameters = 0;                // of a function that was defined with names for them
         std::vector<int> letters{};        // which of them are letters, as the second of T(f, x) = diff(f, x)
+        std::vector<int> functions{};      // which of them it calls, as the first of T(f, x) = f(x) - x
         std::vector<ExprRef> formulasOf{}; // whose formulas it is given, as those of x in T(f) = diff(f, x)
         ExprRef forNumbers{}; // a function's formula with its derivatives worked out. Null without any
         bool isLocal = false; // of a loop or a block

@@ -14,6 +14,7 @@
 #include "QuorKernel/Kernel.h"
 #include "QuorKernel/NamedValues.h"
 #include "QuorKernel/Remarks.h"
+#include "QuorKernel/SchoolNotation.h"
 #include "QuorKernel/Sentences.h"
 #include "QuorKernel/SymbolNames.h"
 
@@ -167,6 +168,25 @@ void takeFunctions(SymbolValues::Value& stored, std::vector<ExprRef>& arguments)
             stored = {.expression = std::move(function)};
 }
 
+// After ip(f, g) = integrate(f(x) g(x), x, 0, 1), ip(1, 1) would add up 1 x 1 x. What f is in norm(f) =
+// sqrt(ip(f, f)) is still to come.
+void remarkOnNoFunction(ExprObject const* name, SymbolValues::Value const& function,
+                        std::vector<ExprRef> const& arguments)
+{
+    const auto isNone = [&arguments](int place) {
+        return !FunctionGiven(arguments[std::size_t(place) - 1].get());
+    };
+    const auto place = std::ranges::find_if(function.functions, isNone);
+    if (place == function.functions.end())
+        return;
+    WaitForParametersIn(arguments[std::size_t(*place) - 1].get());
+    const ExprRef parameter(function.definition->part(2)->part(*place)->part(1));
+    Kernel::running().report(
+        "General", "function",
+        Told("{1} takes a function for {2}. Anything else is multiplied by what stands in its brackets.",
+             {NameAsTyped(name), NameAsTyped(parameter.get())}));
+}
+
 // Whether a function calls itself, or one that is being called or defined.
 bool leadsBack(ExprObject const* function)
 {
@@ -228,6 +248,8 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (callsItself && !std::ranges::all_of(arguments, IsFraction, &ExprRef::get) &&
         kernel.values.needsStart(symbol))
         return nullptr; // f(n - 1), for any n
+    if (!request->isSymbol())
+        remarkOnNoFunction(symbol, stored, arguments);
     takeFunctions(stored, arguments);
     if (callsItself)
         std::ranges::transform(arguments, arguments.begin(), withShortNumbers);
