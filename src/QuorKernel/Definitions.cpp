@@ -302,6 +302,25 @@ ExprRef toldOf(ExprObject const* target, ExprRef const& value)
     return tells ? ExprRef(value->part(2)) : nullptr;
 }
 
+// {{3, 4}, {4, 3}} for {x, y} = solve({x + y = 7, x y = 12}, {x, y}), which has two solutions. Null for all
+// else.
+ExprRef valuesInEach(ExprObject const* solutions, ExprObject const* names)
+{
+    std::vector<ExprRef> values;
+    for (int i = 1; solutions->length() > 1 && i <= names->length(); ++i) {
+        std::vector<ExprRef> own;
+        for (ExprRef const& solution : ItemsOf(solutions))
+            for (ExprRef const& answer :
+                 solution->isList() ? ItemsOf(solution.get()) : std::vector<ExprRef>())
+                if (ExprRef told = toldOf(names->part(i), answer))
+                    own.push_back(std::move(told));
+        if (int(own.size()) != solutions->length())
+            return nullptr;
+        values.push_back(MakeListExpr(std::span(own)));
+    }
+    return values.empty() ? nullptr : MakeListExpr(std::span(values));
+}
+
 // With each derivative worked out for any numbers, so that each number of a list that is given has its own.
 // In T(f) = diff(f, x), f may be a formula of x instead.
 ExprRef withDerivatives(ExprObject const* formula)
@@ -402,6 +421,8 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
              .definition = MakeListExpr(Kernel::running().inputRead, target)});
         return true;
     }
+    if (const ExprRef values = target->isList() ? valuesInEach(value, target) : nullptr)
+        return assign(target, values.get(), isDelayed);
     const bool isRow = target->isList() && target->length() > 1 && value->isListOf(1);
     if (isRow) // {x, y} = {x, y} /. {{x == 3, y == 2}}
         return assign(target, value->part(1), isDelayed);
@@ -467,8 +488,9 @@ ExprRef refuseFunction(ExprObject const* target, ExprObject const* call)
 bool isKnownFunction(ExprObject const* target, ExprObject const* value)
 {
     const std::vector<ExprRef> letters = ArgumentsOf(target);
-    if (IsNameWithIndex(target) || !target->head()->isSymbol() ||
-        !std::ranges::all_of(letters, IsName, &ExprRef::get) || !ContainsAnyLetter(value, letters))
+    const bool hasParts = IsNameWithIndex(target) || target->isList() || target->isCallOf(Symbol::Part);
+    if (hasParts || !target->head()->isSymbol() || !std::ranges::all_of(letters, IsName, &ExprRef::get) ||
+        !ContainsAnyLetter(value, letters))
         return false;
     const std::string_view name = target->head()->text();
     return IsSystemName(name) && NameInBooks(name).empty() &&
@@ -478,12 +500,13 @@ bool isKnownFunction(ExprObject const* target, ExprObject const* value)
 // After l = {1, 2}, l[1] = 5 and l[k] = k^2 in a loop would make a function of the list.
 void keepList(ExprObject const* target)
 {
-    const ExprRef list = CallsOwnFunction(target) ? ValueOfName(target->head()) : nullptr;
+    if (!HasArguments(target) || target->length() == 0)
+        return;
+    const ExprRef value = ValueOfName(target->head()), list = value ? value : ExprRef(target->head());
     const auto isNumber = [](ExprRef const& given) {
         return IsFraction(given.get()) || Kernel::running().values.get(given.get()).isLocal;
     };
-    if (!list || !list->isList() || target->length() == 0 ||
-        !std::ranges::all_of(ArgumentsOf(target), isNumber))
+    if (!list->isList() || !std::ranges::all_of(ArgumentsOf(target), isNumber))
         return;
     Kernel::running().report("Set", "part",
                              Told("The parts of a list are taken with double brackets: x[[1]]."));
