@@ -467,8 +467,9 @@ ExprRef refuseFunction(ExprObject const* target, ExprObject const* call)
 bool isKnownFunction(ExprObject const* target, ExprObject const* value)
 {
     const std::vector<ExprRef> letters = ArgumentsOf(target);
-    if (IsNameWithIndex(target) || !target->head()->isSymbol() ||
-        !std::ranges::all_of(letters, IsName, &ExprRef::get) || !ContainsAnyLetter(value, letters))
+    const bool hasParts = IsNameWithIndex(target) || target->isList() || target->isCallOf(Symbol::Part);
+    if (hasParts || !target->head()->isSymbol() || !std::ranges::all_of(letters, IsName, &ExprRef::get) ||
+        !ContainsAnyLetter(value, letters))
         return false;
     const std::string_view name = target->head()->text();
     return IsSystemName(name) && NameInBooks(name).empty() &&
