@@ -410,6 +410,10 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
         return ExprReplacePart(part, 1, WithValuesOfLetters(part->part(1)));
     if (const ExprRef formula = formulaOfCall(part))
         return WithValuesOfLetters(formula.get());
+    if (const std::vector<ExprRef> given =
+            ArgumentsOf(part); // what f is in pos(f, x) = if(f(x) > 0, f(x), 0)
+        part->head()->isCallOf(Symbol::Function, 1) && std::ranges::none_of(given, HoldsList))
+        return WithValuesOfLetters(BodyFor(part->head(), given).get());
     OpenSymbols open(Kernel::running().values.open, OwnLettersOf(part));
     const bool replaces = part->isCallOf("ReplaceAll", 2);
     if (replaces)
