@@ -21,7 +21,7 @@ ExprRef WithWholePartsWorkedOut(ExprRef const& value);
 // such formulas stay, so that they hold for complex numbers, too.
 ExprRef WithValuesForAllNumbers(ExprObject const* value);
 // As WithExactValues outside of inputs, whose numbers are decimal. A formula stays where the algebra has no
-// answer; while that is at work for somebody else, what is shown comes again a second later.
+// answer, or is at work for somebody else.
 ExprRef WithFormulasWorkedOut(ExprRef const& value);
 // As WithExactValues for what may come to a list, such as ln(d): functions of measured values look into
 // theirs.

@@ -297,6 +297,9 @@ void Kernel::serveUrgentPacket()
 
 void Kernel::dispatch(ExprObject const* packet)
 {
+    // It may come while something is evaluated, with which it has nothing to do.
+    const Temporarily apart(static_cast<LettersInUse&>(values), {});
+    const Temporarily spoken(heldReports, nullptr);
     for (PacketRow const& row : packetRows)
         if (packet->hasHead(row.name) && packet->length() > 0)
             return (this->*row.handler)(packet->part(1));

@@ -24,7 +24,30 @@ protected:
 // Numbers without letters, roots and functions; also complex ones.
 bool IsFraction(ExprObject const* value);
 
-class SymbolValues
+// How letters are taken in what is being evaluated.
+struct LettersInUse
+{
+    // These stand for themselves, whatever values they have: letters that something is about, and what is
+    // being evaluated.
+    std::vector<ExprRef> open, entered;
+    // Functions that are being called or defined. Where nobody knows yet which case holds, they don't call
+    // themselves again.
+    std::vector<ExprRef> called;
+    // Whether cases are part of a formula, as in integrate(if(x < a, b, 0), x), and no steps of a program.
+    bool areCasesFormulas = false;
+    // Whether a letter stays open though its value is being read: after x = {1, 2, 3}, a fit to x and y gives
+    // a formula of x.
+    bool leavesLetters = false;
+    // Of the function that is being defined: what is given for them is still to come.
+    std::vector<ExprRef> parameters;
+    // Variables of a table, sum or plot that have yet to get their values.
+    std::vector<ExprRef> counters;
+    // Those of which entries alone stand in it: in f(p) = p_1 + p_2 these are no points with values of their
+    // own.
+    std::vector<ExprRef> lists;
+};
+
+class SymbolValues : public LettersInUse
 {
 public:
     struct Value
@@ -61,24 +84,6 @@ public:
     std::vector<ExprRef> locals() const;
 
     std::vector<SymbolWatcher*> watchers;
-    // These stand for themselves, whatever values they have: letters that something is about, and what is
-    // being evaluated.
-    std::vector<ExprRef> open, entered;
-    // Functions that are being called or defined. Where nobody knows yet which case holds, they don't call
-    // themselves again.
-    std::vector<ExprRef> called;
-    // Whether cases are part of a formula, as in integrate(if(x < a, b, 0), x), and no steps of a program.
-    bool areCasesFormulas = false;
-    // Whether a letter stays open though its value is being read: after x = {1, 2, 3}, a fit to x and y gives
-    // a formula of x.
-    bool leavesLetters = false;
-    // Of the function that is being defined: what is given for them is still to come.
-    std::vector<ExprRef> parameters;
-    // Variables of a table, sum or plot that have yet to get their values.
-    std::vector<ExprRef> counters;
-    // Those of which entries alone stand in it: in f(p) = p_1 + p_2 these are no points with values of their
-    // own.
-    std::vector<ExprRef> lists;
     bool isOpen(ExprObject const* formula) const;
 
     // Whether a function calls itself and has no cases that say where that ends, as f(n) = n f(n - 1).

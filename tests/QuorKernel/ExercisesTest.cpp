@@ -566,6 +566,8 @@ TEST(Questions, EndWithTheirWindow)
     kernel.receiveUntil("InputNamePacket");
     kernel.enter("f(b) = integrate(cos(b x)/(x^2 + 1), x, 0, inf)"); // whatever b is
     EXPECT_NE(kernel.receiveUntil("InputNamePacket").find("keeps its formula"), std::string::npos);
+    kernel.enter("x = 3");
+    kernel.receiveUntil("InputNamePacket");
     constexpr int abort = -1;
     for (auto const& [choice, result] :
          {std::pair(0, "$Aborted"), std::pair(abort, "$Aborted"), std::pair(1, "SuperscriptBox")}) {
@@ -578,6 +580,8 @@ TEST(Questions, EndWithTheirWindow)
         kernel.send(
             "EvaluatePacket[FrontEnd`SynchronousDynamicEvaluate[Plot[Sin'[x], {x, 0, 1}], 7, 30., 0.]]");
         kernel.receiveUntil("ReturnPacket");
+        kernel.send("EvaluatePacket[x + 1]"); // also where the integral is about x
+        EXPECT_EQ(kernel.receiveText(), "ReturnPacket[4]");
         if (choice == abort)
             SYPutMessage(kernel.link, SYMessageAbort);
         else
