@@ -105,7 +105,7 @@ ExprRef WithExactValues(ExprObject const* value)
         return ValueOfAnswer(exact.get());
     }
     const bool isPrimitive = value->head()->isSymbol() && IsPrimitive(value->head()->text());
-    if (IsHeldHead(value->head()) || isPrimitive)
+    if (IsHeldHead(value->head()) || isPrimitive || value->isCallOf(Symbol::Dynamic))
         return value;
     if (IsGraphics(value)) {
         const ExprRef labelled = MapTextsOfGraphics(value, withExactNumbers);
@@ -160,11 +160,12 @@ static bool hasFormula(ExprObject const* value)
 ExprRef WithFormulasWorkedOut(ExprRef const& value)
 {
     Kernel& kernel = Kernel::running();
-    if (!hasFormula(value.get()) || !kernel.algebra.isFree())
+    const bool isOpen = AwaitsAlgebra(value.get()); // x /. solve(x^2 = 4, x), also as the values of a table
+    if ((!isOpen && !hasFormula(value.get())) || !kernel.algebra.isFree())
         return value;
     const Temporarily exact(kernel.keepsExact, true);
     try {
-        return WithExactValues(value.get());
+        return WithExactValues((isOpen ? Evaluate(value.get()) : value).get());
     } catch (NoValueSignal) {
         return value;
     }

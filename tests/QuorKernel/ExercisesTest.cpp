@@ -528,6 +528,7 @@ TEST(Results, StandInWhatShowsThemLiveAndAskNobodyThere)
     for (auto const& [value, boxes] :
          {std::pair("Integrate[x^2, {x, 0, 1}]", R"(FractionBox["1", "3"])"),
           std::pair("{Solve[x^2 == 5 x - 6, x], Plot[x, {x, 0, 1}]}", R"(RowBox[List["x", "=", "3"]])"),
+          std::pair("Table[r, {r, ReplaceAll[x, Solve[x^2 == 4, x]]}]", R"("-2")"),
           std::pair("Derivative[1][Sin][Pi]", R"("-1")"), std::pair("1 Pi", R"(List["\:03C0")"),
           std::pair("Integrate[Cos[b x]/(x^2 + 1), {x, 0, Infinity}]", "Integrate")}) {
         kernel.send("EvaluatePacket[FrontEnd`SynchronousDynamicEvaluate[ToBoxes[" + std::string(value) +
