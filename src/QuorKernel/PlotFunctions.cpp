@@ -122,27 +122,65 @@ ExprRef asOne(std::vector<ExprRef> const& parts)
     return parts.size() == 1 ? parts[0] : MakeListExpr(std::span(parts));
 }
 
-// What gives no numbers by itself, such as a derivative, is worked out before it is plotted. That may be an
-// equation, as dsolve finds them.
-ExprRef workedOut(ExprObject const* function, std::span<PlottedRange const> ranges)
-{
-    Kernel& kernel = Kernel::running();
-    if (!kernel.algebra.isFree())
-        return function;
-    OpenSymbols open(kernel.values.open);
-    for (PlottedRange const& range : ranges)
-        open.add(range.variable.get());
-    const Temporarily exact(kernel.keepsExact, true);
-    ExprRef value = WithExactValues(Evaluate(function).get());
-    if (value->containsSymbolNamed("I")) // e^(i t) + e^(-i t) is real
-        value = WithExactValues(MakeFunctionExpr("ComplexExpand", value).get());
-    return asOne(functionsIn(value.get(), ranges));
-}
-
 bool isEmpty(std::vector<PlottedCurve> const& curves)
 {
     return std::ranges::all_of(
         curves, [](PlottedCurve const& curve) { return curve.heights().empty() && curve.firstValue(); });
+}
+
+// Whether there is nothing to be seen, or a part of it is missing that the algebra can tell.
+bool isOpen(std::vector<PlottedCurve> const& curves)
+{
+    return isEmpty(curves) || std::ranges::any_of(curves, &PlottedCurve::awaitsAlgebra);
+}
+bool isOpen(PlottedSurface const& surface)
+{
+    return surface.isEmpty() || surface.awaitsAlgebra();
+}
+
+ExprRef firstValueOf(std::vector<PlottedCurve> const& curves)
+{
+    return curves.empty() ? nullptr : curves[0].firstValue();
+}
+ExprRef firstValueOf(PlottedSurface const& surface)
+{
+    return surface.firstValue();
+}
+
+// What gives no numbers as it stands is plotted as what it comes to: the formula that an equation tells, as
+// dsolve finds them, then what the algebra makes of it, and what is real in that.
+template <class Plot>
+auto plotted(ExprRef& function, std::span<PlottedRange const> ranges, Plot const& plot)
+{
+    Kernel& kernel = Kernel::running();
+    auto shown = plot(function.get());
+    const auto plotAs = [&](bool isExact, auto const& comesTo) {
+        const ExprRef former = function;
+        {
+            OpenSymbols open(kernel.values.open);
+            for (PlottedRange const& range : ranges)
+                open.add(range.variable.get());
+            const Temporarily exact(kernel.keepsExact, isExact);
+            function = comesTo(former);
+        }
+        if (function != former)
+            shown = plot(function.get());
+    };
+    const auto formulaTold = [ranges](ExprRef const& value) {
+        return asOne(functionsIn(value.get(), ranges));
+    };
+    const ExprRef first = firstValueOf(shown);
+    if (first && first->isCallOf(Symbol::Equal))
+        plotAs(false, [&](ExprRef const& given) { return formulaTold(Evaluate(given.get())); });
+    if (isOpen(shown) && kernel.algebra.isFree())
+        plotAs(true, [&](ExprRef const& given) {
+            return formulaTold(WithExactValues(Evaluate(given.get()).get()));
+        });
+    if (isOpen(shown) && function->containsSymbolNamed("I") && kernel.algebra.isFree())
+        plotAs(true, [](ExprRef const& given) { // e^(i t) + e^(-i t)
+            return WithExactValues(MakeFunctionExpr("ComplexExpand", given).get());
+        });
+    return shown;
 }
 
 // What had to be worked out first stands in the legend as it is drawn. Where that gives no formula, as a root
@@ -150,23 +188,20 @@ bool isEmpty(std::vector<PlottedCurve> const& curves)
 std::vector<PlottedCurve> curvesOf(ExprRef& function, PlottedRange const& range, Scale scale, int samples)
 {
     Kernel& kernel = Kernel::running();
+    const auto plot = [&](ExprObject const* formula) {
+        return PlottedCurve::of(formula, range, scale, samples);
+    };
     HeldReports reasons(kernel);
     try {
         function = WorkedOutFor(range.variable.get(), function.get());
-        std::vector<PlottedCurve> curves = PlottedCurve::of(function.get(), range, scale, samples);
-        const bool isOpen = isEmpty(curves) || std::ranges::any_of(curves, &PlottedCurve::awaitsAlgebra);
-        const ExprRef exact = isOpen ? workedOut(function.get(), {&range, 1}) : function;
-        if (exact != function) {
-            function = exact;
-            curves = PlottedCurve::of(function.get(), range, scale, samples);
-        }
+        std::vector<PlottedCurve> curves = plotted(function, {&range, 1}, plot);
         reasons.tell();
         return curves;
     } catch (NoValueSignal) {
         const Temporarily exact(kernel.keepsExact, kernel.algebra.isFree());
         try {
             const HeldReports silent(kernel);
-            std::vector<PlottedCurve> curves = PlottedCurve::of(function.get(), range, scale, samples);
+            std::vector<PlottedCurve> curves = plot(function.get());
             if (!isEmpty(curves))
                 return curves;
         } catch (NoValueSignal) {
@@ -238,16 +273,18 @@ ExprRef plot(ExprObject const* call, EvaluationData&)
     if (refusesEquation(plot, functions))
         return nullptr;
     std::vector<PlottedCurve> curves;
-    std::vector<ExprRef> names;
+    std::vector<ExprRef> names, missing;
     for (ExprRef& function : functions) {
         std::vector<PlottedCurve> own = curvesOf(function, range, scales.y, samples);
+        for (PlottedCurve const& curve : own)
+            if (curve.firstValue() && curve.heights().empty() &&
+                (isEmpty(own) || !curve.firstValue()->containsSymbolNamed("I"))) // as some solutions are
+                missing.push_back(curve.firstValue());
         std::ranges::move(namesOf(function, range, own.size()), std::back_inserter(names));
         std::ranges::move(own, std::back_inserter(curves));
     }
     const std::vector<double> heights = heightsOf(curves);
-    const auto missing = std::ranges::find_if(
-        curves, [](PlottedCurve const& curve) { return curve.firstValue() && curve.heights().empty(); });
-    if (missing != curves.end() && refusesToPlot(plot, missing->firstValue()) && heights.empty())
+    if (!missing.empty() && refusesToPlot(plot, missing[0]) && heights.empty())
         return nullptr;
 
     const Extent usual = usualExtentOf(heights), all = ExtentOf(heights);
@@ -284,11 +321,9 @@ ExprRef plotSurface(ExprObject const* call, EvaluationData&)
         std::ranges::move(functions.size() > 1 ? options.styleOf(i, functions.size())
                                                : options.givenStyleOf(i, functions.size()),
                           std::back_inserter(styled));
-        PlottedSurface surface(functions[i].get(), x, y, count);
-        if (surface.isEmpty() || surface.awaitsAlgebra()) {
-            functions[i] = workedOut(functions[i].get(), std::array{x, y});
-            surface = PlottedSurface(functions[i].get(), x, y, count);
-        }
+        const PlottedSurface surface =
+            plotted(functions[i], std::array{x, y},
+                    [&](ExprObject const* formula) { return PlottedSurface(formula, x, y, count); });
         if (surface.isEmpty() && refusesToPlot("Plot3D", surface.firstValue()))
             return nullptr;
         styled.push_back(surface.graphics());
