@@ -171,6 +171,18 @@ ExprRef WithFormulasWorkedOut(ExprRef const& value)
     }
 }
 
+ExprRef ValueToDraw(ExprObject const* written)
+{
+    HeldReports reasons(Kernel::running());
+    const ExprRef value = Evaluate(written);
+    reasons.end();
+    const ExprRef workedOut = WithFormulasWorkedOut(value);
+    if (workedOut != value)
+        return Evaluate(workedOut.get());
+    reasons.tell();
+    return value;
+}
+
 ExprRef WithListWorkedOut(ExprObject const* value)
 {
     return value->isList() ? ExprRef(value) : WithExactValues(value);

@@ -23,6 +23,9 @@ ExprRef WithValuesForAllNumbers(ExprObject const* value);
 // As WithExactValues outside of inputs, whose numbers are decimal. A formula stays where the algebra has no
 // answer, or is at work for somebody else.
 ExprRef WithFormulasWorkedOut(ExprRef const& value);
+// The value in decimal numbers, also of what the algebra works out first: of x /. solve(x^2 = 2, x), and of
+// (A^k.{1, 1})[[1]], where only the product of matrices has parts.
+ExprRef ValueToDraw(ExprObject const* written);
 // As WithExactValues for what may come to a list, such as ln(d): functions of measured values look into
 // theirs.
 ExprRef WithListWorkedOut(ExprObject const* value);

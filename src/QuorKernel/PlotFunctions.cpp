@@ -581,9 +581,7 @@ ExprRef plotData(ExprObject const* call, EvaluationData&)
 {
     if (call->length() < 1)
         return nullptr;
-    const ExprRef data = Evaluate(call->part(1)), workedOut = WithFormulasWorkedOut(data);
-    // Of a product of matrices only that has parts, as (A^k.{1, 1})[[1]].
-    ExprRef evaluated = ExprReplacePart(call, 1, workedOut == data ? data : Evaluate(workedOut.get()));
+    ExprRef evaluated = ExprReplacePart(call, 1, ValueToDraw(call->part(1)));
     const ExprRef drawn = evaluated->part(1)->isList() ? draw(evaluated.get()) : nullptr;
     return drawn ? drawn : evaluated;
 }

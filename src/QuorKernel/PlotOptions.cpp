@@ -6,6 +6,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/Colors.h"
+#include "QuorKernel/ExactValues.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/Kernel.h"
@@ -51,7 +52,7 @@ ExprRef evaluateOption(ExprObject const* written)
     const bool hasTicks = name == "Ticks" || name == "FrameTicks"; // at Pi/2, not 1.5708
     Kernel& kernel = Kernel::running();
     const Temporarily exact(kernel.keepsExact, hasTicks && kernel.algebra.isFree());
-    ExprRef option = Evaluate(written);
+    ExprRef option = hasTicks ? Evaluate(written) : ValueToDraw(written);
     return name == "AxesLabel" || name == "FrameLabel"
                ? ExprReplacePart(option.get(), 2, withNamesOfData(written->part(2), option->part(2)))
                : option;
