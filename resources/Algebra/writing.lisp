@@ -367,6 +367,7 @@
 (defun as-bigfloat (e)
   (let ((value ($bfloat (cond ((is-call e 'mplus 'mtimes) (with-parts 'as-bigfloat e))
                               ((is-call e 'mexpt) (raised (as-bigfloat (cadr e)) (if (is-rational (caddr e)) (caddr e) (as-bigfloat (caddr e)))))
+                              ((is-call e '$realpart '$imagpart) (mfuncall (caar e) (as-bigfloat (cadr e))))
                               ((and (consp e) (get (caar e) 'calculation)) (call-of (caar e) (as-bigfloat (cadr e))))
                               (t e)))))
     (if (or (is-call value 'bigfloat) (is-special value)) value ($bfloat ($rectform value))))) ; parts of 2.5! grow without an end

@@ -174,12 +174,18 @@ ExprRef WithFormulasWorkedOut(ExprRef const& value)
 ExprRef ValueToDraw(ExprObject const* written)
 {
     HeldReports reasons(Kernel::running());
-    const ExprRef value = Evaluate(written);
+    ExprRef value;
+    try {
+        value = Evaluate(written);
+    } catch (NoValueSignal) {
+    }
     reasons.end();
-    const ExprRef workedOut = WithFormulasWorkedOut(value);
-    if (workedOut != value)
+    const ExprRef given = value ? value : ExprRef(written), workedOut = WithFormulasWorkedOut(given);
+    if (workedOut != given)
         return Evaluate(workedOut.get());
     reasons.tell();
+    if (!value)
+        throw NoValueSignal();
     return value;
 }
 

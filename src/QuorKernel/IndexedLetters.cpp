@@ -9,6 +9,7 @@
 #include "QuorKernel/Kernel.h"
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 
 namespace {
@@ -190,7 +191,8 @@ bool IsLabel(ExprObject const* index)
 
 bool IsOwnLabel(ExprObject const* index)
 {
-    return IsLabel(index) && !Kernel::running().values.get(index).isLocal;
+    const bool isOfSlider = index->isSymbol() && std::strstr(index->text(), "$$"); // that is local, too
+    return IsLabel(index) && !isOfSlider && !Kernel::running().values.get(index).isLocal;
 }
 
 ExprRef VariableWithIndex(ExprObject const* call, IndexTest staysAsItIs)

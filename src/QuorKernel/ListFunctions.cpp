@@ -589,7 +589,9 @@ ExprRef replaceAll(ExprObject const* call, EvaluationData& data)
         expression = valueOf(WithValuesBehindDerivatives(written.get(), letters).get());
         if (!lettersWithLists(rules.get()).empty())
             expression = WithFormulasOfLetters(WithValuesOfLetters(written.get()).get());
-        result = replaced(WithCallsTold(expression, rules.get()).get(), rules.get());
+        // In diff(x^3, x) beside a slider, where numbers are decimal, x is still to be worked with.
+        if (Kernel::running().keepsExact || !AwaitsAlgebra(expression.get()))
+            result = replaced(WithCallsTold(expression, rules.get()).get(), rules.get());
     }
     // v[t] == 2 t /. t -> 1
     const OpenSymbols open(Kernel::running().values.open, LettersToldBy(expression.get()));

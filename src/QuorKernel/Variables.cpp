@@ -291,7 +291,8 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
 std::shared_ptr<void> prepareCall(ExprObject const* call)
 {
     SymbolValues& values = Kernel::running().values;
-    const bool isKnown = values.get(call->head()).expression || IsDisplayedHead(call->head()->text());
+    const std::string_view name = call->head()->text();
+    const bool isKnown = values.get(call->head()).expression || IsDisplayedHead(name) || IsPrimitive(name);
     if (!isKnown && TakesSteps(call)) {
         Kernel::running().report("General", "unknown", TextOnUnknownFunction(NameAsTyped(call->head())));
         throw NoValueSignal();
