@@ -295,7 +295,9 @@ ExprRef Algebra::answerTo(ExprObject const* expression)
     IndexedLetters letters;
     // With x > 0 assumed, the x of an integral from -1 to 1 or of a limit is another one.
     const ExprRef apart = WithOwnLetters(ExprRef(expression), ArgumentsOf(assumptions().get()));
-    const ExprRef asked = letters.toSymbols(apart.get());
+    // What waited for a condition, such as solve(x^2 = a, x) in if(a > 0, …), has its equations as typed.
+    static const ExprRef typed[] = {Symbol::Set}, meant[] = {Symbol::Equal};
+    const ExprRef asked = letters.toSymbols(ExprReplaceAll(apart, typed, meant).get());
     const auto answerWith = [&](ExprRef const& assumed) {
         const ExprRef answer = process.ask(asked.get(), letters.toSymbols(assumed.get()).get(),
                                            [] { Kernel::running().wait(); });

@@ -120,7 +120,8 @@ ExprRef WithExactValues(ExprObject const* value)
     const ExprRef exact = ExprMapParts(value, WithExactValues);
     const bool isKnownNow = value->hasHead("Piecewise") && (exact->contains(BuiltinSymbol(Symbol::True)) ||
                                                             exact->contains(BuiltinSymbol(Symbol::False)));
-    return isKnownNow ? Evaluate(exact.get()) : exact; // as T < T
+    const bool isReplacedNow = value->hasHead("ReplaceAll") && exact != value; // by what solve has found
+    return isKnownNow || isReplacedNow ? Evaluate(exact.get()) : exact;        // as T < T
 }
 
 bool LooksAtParts(ExprObject const* formula)

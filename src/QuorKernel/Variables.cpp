@@ -427,8 +427,14 @@ ExprRef WithValuesOfLetters(ExprObject const* part)
     }
     std::transform(arguments.begin(), arguments.end() - replaces, arguments.begin(),
                    [](ExprRef const& argument) { return WithValuesOfLetters(argument.get()); });
-    if (replaces)
+    if (replaces) {
         arguments[0] = WithCallsTold(arguments[0], arguments[1].get());
+        const auto isSolution = [](ExprRef const& rule) {
+            return rule->isCallOf(Symbol::Equal, 2) && tellsFunction(rule->part(1));
+        };
+        if (std::ranges::all_of(ItemsOf(arguments[1].get()), isSolution)) // by which y[t] is known at once
+            return Evaluate(MakeFunctionExpr(ExprRef(part->head()), std::span(arguments)).get());
+    }
     ExprObject const *const head = part->head(), *const derived = FunctionBehind(part);
     const ExprRef function = derived == head ? nullptr : functionNamed(derived, arguments);
     return MakeFunctionExpr(function           ? ExprReplacePart(head, 1, function)
