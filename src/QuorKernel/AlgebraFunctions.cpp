@@ -725,6 +725,8 @@ ExprRef WithOwnLetters(ExprRef const& formula, std::span<ExprRef const> numbers,
         if (outer == 1 && std::ranges::none_of(numbers, holdsLetter) &&
             std::ranges::none_of(ArgumentsOf(range.get()) | std::views::drop(1), holdsLetter))
             continue;
+        if (HoldsEntryOf(letter, result.get())) // of what a table goes through
+            continue;
         const ExprRef other = LetterNotIn(result, NameAsTyped(letter.get()) + mark); // a sum in a sum
         const std::vector<ExprRef> parts = ArgumentsOf(result.get());
         const ExprRef whole = withFormulasOf(letter, result.get());
@@ -797,7 +799,9 @@ ExprRef LetterGivenAgain(ExprObject const* function, std::span<ExprRef const> ar
 
 void WaitForParametersIn(ExprObject const* expression)
 {
-    if (ContainsAnyLetter(expression, Kernel::running().values.parameters))
+    std::vector<ExprRef> const& parameters = Kernel::running().values.parameters;
+    const auto hasEntry = [expression](ExprRef const& list) { return HoldsEntryOf(list, expression); };
+    if (ContainsAnyLetter(expression, parameters) || std::ranges::any_of(parameters, hasEntry))
         throw NoValueSignal();
 }
 

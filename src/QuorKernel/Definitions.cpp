@@ -488,13 +488,15 @@ ExprRef refuseFunction(ExprObject const* target, ExprObject const* call)
 bool isKnownFunction(ExprObject const* target, ExprObject const* value)
 {
     const std::vector<ExprRef> letters = ArgumentsOf(target);
-    const bool hasParts = IsNameWithIndex(target) || target->isList() || target->isCallOf(Symbol::Part);
-    if (hasParts || !target->head()->isSymbol() || !std::ranges::all_of(letters, IsName, &ExprRef::get) ||
-        !ContainsAnyLetter(value, letters))
+    const auto hasEntry = [value](ExprRef const& list) { return HoldsEntryOf(list, value); };
+    if (IsNameWithIndex(target) || target->isList() || !target->head()->isSymbol() ||
+        !std::ranges::all_of(letters, IsName, &ExprRef::get) ||
+        !(ContainsAnyLetter(value, letters) || std::ranges::any_of(letters, hasEntry)))
         return false;
     const std::string_view name = target->head()->text();
     return IsSystemName(name) && NameInBooks(name).empty() &&
-           (!HasOperatorForm(target->head()) || Kernel::running().functionsNamed.contains(name));
+           (Kernel::running().functionsNamed.contains(name) ||
+            !(HasOperatorForm(target->head()) || target->isCallOf(Symbol::Part)));
 }
 
 // After l = {1, 2}, l[1] = 5 and l[k] = k^2 in a loop would make a function of the list.
@@ -643,13 +645,13 @@ ExprRef formulaOfFunction(ExprObject const* target, ExprObject const* call, Expr
 }
 
 // That of a function also under another name: T(t) = %, after T[t] = e^-t or y[t] = e^-t. A formula that the
-// function has already would stand in it. Null for all else.
-ExprRef formulaOfEquation(ExprObject const* function, ExprRef const& value)
+// function has already would stand in it. Null for all else, also for the condition of isfix(n) = fib(n) = n.
+ExprRef formulaOfEquation(ExprObject const* function, ExprObject const* written, ExprRef const& value)
 {
     if (ExprRef formula = toldOf(function, value))
         return formula;
     ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
-    const bool isUnderOtherName = found && CallsOwnFunction(found) && !ValueOfName(found->head()) &&
+    const bool isUnderOtherName = found && CallsOwnFunction(found) && !written->isCallOf(Symbol::Equal) &&
                                   ArgumentsOf(found) == ArgumentsOf(function);
     return isUnderOtherName && !ContainsLetter(value->part(2), found->head()) ? ExprRef(value->part(2))
                                                                               : nullptr;
@@ -823,7 +825,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
         static_cast<void>(WithExactValues(value.get())); // none of conj(v).v, which has one for lists alone
         hasExceptions = reasons.holds("others-where") || reasons.holds("convergent");
-        if (ExprRef found = formulaOfEquation(call->part(1), value))
+        if (ExprRef found = formulaOfEquation(call->part(1), call->part(2), value))
             value = std::move(found);
         else
             formula = formulaOfFunction(target, call, value.get());

@@ -285,6 +285,13 @@ bool IsGivenValueIn(ExprRef const& name, ExprObject const* body)
                                [&name](ExprRef const& part) { return IsGivenValueIn(name, part.get()); });
 }
 
+bool HoldsEntryOf(ExprRef const& list, ExprObject const* expression)
+{
+    const auto holds = [&list](ExprRef const& part) { return HoldsEntryOf(list, part.get()); };
+    return expression->isCall() && ((IsNameWithIndex(expression) && list == expression->part(1)) ||
+                                    std::ranges::any_of(ArgumentsOf(expression), holds));
+}
+
 ExprRef ReplaceLetters(ExprRef const& expression, std::span<ExprRef const> from, std::span<ExprRef const> to,
                        IndexTest staysAsItIs)
 {

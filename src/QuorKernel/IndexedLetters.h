@@ -59,6 +59,8 @@ bool IsAmong(ExprRef const& letter, std::span<ExprRef const> letters);
 // Whether the letter itself stands in it: x₀ and v_x hold no x.
 bool ContainsLetter(ExprObject const* expression, ExprObject const* letter);
 bool ContainsAnyLetter(ExprObject const* expression, std::span<ExprRef const> letters);
+// As x_1, which is an entry where x is a list.
+bool HoldsEntryOf(ExprRef const& list, ExprObject const* expression);
 // Whether a step gives it a value, as n = n + 1, {n, k} = {k, n} and n[[1]] = 0 do.
 bool IsGivenValueIn(ExprRef const& name, ExprObject const* body);
 // As ExprReplaceAll, but x₀ stays where x is replaced, and so does x_n where n is.

@@ -133,7 +133,7 @@ std::string FunctionMeantBy(std::string_view written)
 bool IsAlsoLetter(std::string_view written)
 {
     constexpr std::string_view functions[] = {"Beta", "Gamma", "N", "Zeta"};
-    return std::ranges::find(functions, FunctionMeantBy(written)) != std::end(functions);
+    return std::ranges::find(functions, functionNamed(written)) != std::end(functions);
 }
 
 bool IsFactorByItsValue(std::string_view written)

@@ -1012,11 +1012,11 @@ static std::optional<Remark> remarkOnName(ExprObject const* name, std::span<Expr
                                   Kernel::running().inputAnswered());
     if (isWrittenCall && stored.isFunction())
         return remarkOnFunction(value.get());
+    if (isWrittenCall && (call->second || !IsAlsoLetter(text)) && IsFactorByItsValue(text))
+        return Remark{"product", TextOnUnknownFunction(text)};
     const bool isRow = value->isList() && value->length() > 0 && !value->part(1)->isList();
     if (isWrittenCall && call->second && isRow) // v(2)
         return Remark{"part", Told("The parts of a list are taken with double brackets: x[[1]].")};
-    if (isWrittenCall && call->second && IsFactorByItsValue(text))
-        return Remark{"product", TextOnUnknownFunction(text)};
     if (isWrittenCall && call->second)
         return remarkOnCalledFormula(name);
     std::optional<Remark> remark;

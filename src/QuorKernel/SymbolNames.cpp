@@ -45,7 +45,8 @@ bool IsSystemName(std::string_view name)
 
 bool CallsOwnFunction(ExprObject const* call)
 {
-    return HasArguments(call) && call->head()->isSymbol() && !IsSystemName(call->head()->text());
+    const std::string_view name = HasArguments(call) && call->head()->isSymbol() ? call->head()->text() : "";
+    return !name.empty() && (!IsSystemName(name) || IsNamedValue(name)); // e(n) may be a sequence
 }
 
 ExprRef SymbolOfInput(std::string_view name, std::string_view context)
