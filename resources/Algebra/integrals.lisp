@@ -496,12 +496,13 @@
                      (when (and (eql (number-at e) 0d0) (number-at value) (every 'holds *assumptions*)) (return-from is-filled-where-zero t)))))
         (look letters)))))
 
-; What is found for positive letters often holds for all; only otherwise somebody is asked.
+; What is found for positive letters often holds for all; only otherwise somebody is asked. That of 3 e^(-3 t) up to x is 1 - e^(-3 x),
+; and no product.
 (defun integral-with-letters (f x from to &aux (f (with-roots-of-squares f)) (factor (constant-factor f x)) (rest (divided f factor)))
   (if (other-letters x rest from to)
       (let ((value (integral-for-letters (with-cosine-for-sine rest x from to) x from to)))
         (if (eql factor 1) value
-            (let ((whole (simplest (times factor value)))) ; that of a e^(-a x) is 1 from 0 on, but 0 where a is 0
+            (let ((whole (shortest (simplest (times factor value)) '($expand)))) ; that of a e^(-a x) is 1 from 0 on, but 0 where a is 0
               (for-letters-of-parts whole factor x (lambda () (and (eql (number-at factor) 0d0) (is-other-number whole 0d0 t)))))))
       (times factor (integral-of-numbers rest x from to)))) ; |a| |cos(t)|
 (defun integral-for-letters (f x from to &aux (only-positive (eq *is-generic* t)))
