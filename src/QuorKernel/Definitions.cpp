@@ -651,8 +651,13 @@ ExprRef formulaOfEquation(ExprObject const* function, ExprObject const* written,
     if (ExprRef formula = toldOf(function, value))
         return formula;
     ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
-    const bool isUnderOtherName = found && CallsOwnFunction(found) && !written->isCallOf(Symbol::Equal) &&
-                                  ArgumentsOf(found) == ArgumentsOf(function);
+    const std::vector<ExprRef> parameters =
+        ArgumentsOf(function); // the t and a of r(t, a) = dsolve(y' = a y, y, t)
+    const bool isUnderOtherName =
+        found && CallsOwnFunction(found) &&
+        (!written->isCallOf(Symbol::Equal) || !ValueOfName(found->head())) &&
+        std::ranges::all_of(ArgumentsOf(found),
+                            [&parameters](ExprRef const& letter) { return IsAmong(letter, parameters); });
     return isUnderOtherName && !ContainsLetter(value->part(2), found->head()) ? ExprRef(value->part(2))
                                                                               : nullptr;
 }

@@ -1060,10 +1060,24 @@ bool TakesSteps(ExprObject const* input)
            std::ranges::any_of(ArgumentsOf(input), TakesSteps, &ExprRef::get);
 }
 
+// Im(R + i x) is 0 for an i that is a real number.
+static bool asksForComplexPart(ExprObject const* input, ExprRef const& letter)
+{
+    constexpr std::string_view functions[] = {"Abs", "Arg", "Conjugate", "Im", "Re"};
+    const auto asks = [&letter](ExprRef const& part) { return asksForComplexPart(part.get(), letter); };
+    return input->isCall() && !IsAmong(letter, lettersOfInput(input)) &&
+           ((input->length() == 1 && isOneOf(functions, input->head()) && !ValueOfName(letter.get()) &&
+             DependsOn(letter.get(), input->part(1))) ||
+            std::ranges::any_of(ArgumentsOf(input), asks));
+}
+
 // Where i is the only letter, as in 3 + 4i and e^(i π), or the only one that isn't sought, the imaginary unit
 // would make a number of it. Programs have letters of their own.
 static std::optional<Remark> remarkOnComplexNumber(ExprObject const* input, ExprRef const& value)
 {
+    for (char const* const name : {"i", "j"})
+        if (asksForComplexPart(input, MakeSymbolExpr(name)))
+            return Remark{"letter", Told("Here {1} is a letter. The imaginary unit is I.", {name})};
     const bool defines = input->isCallOf(Symbol::Set, 2) || input->isCallOf(Symbol::SetDelayed, 2);
     ExprObject const* const written = defines ? input->part(2) : input;
     std::vector<ExprRef> others = ParametersDefinedBy(input);
