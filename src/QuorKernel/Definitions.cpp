@@ -33,8 +33,8 @@
 
 namespace {
 
-// The expression with another part at that place of a part of a part…; null where nothing stands. Of a table
-// [[All, 2]] is the second column, each field of which takes its own where there is a list of so many.
+// The expression with another part at that place of a part of a part…; null where nothing stands. Several
+// places, as {1, 2} or All rows of a table, take their own where there is a list of so many.
 ExprRef withPart(ExprRef const& expression, std::span<ExprRef const> places, ExprRef const& value)
 {
     if (places.empty())
@@ -43,12 +43,13 @@ ExprRef withPart(ExprRef const& expression, std::span<ExprRef const> places, Exp
         return nullptr;
     ExprRef const& place = places.front();
     const int length = expression->length();
-    if (place == Symbol::All) {
+    const int count = place == Symbol::All ? length : place->isList() ? place->length() : 0;
+    if (count > 0) {
         ExprRef changed = expression;
         std::vector<ExprRef> inner(places.begin(), places.end());
-        for (int i = 1; changed && i <= length; ++i) {
-            inner.front() = MakeIntegerExpr(i);
-            changed = withPart(changed, inner, value->isListOf(length) ? ExprRef(value->part(i)) : value);
+        for (int i = 1; changed && i <= count; ++i) {
+            inner.front() = place->isList() ? ExprRef(place->part(i)) : MakeIntegerExpr(i);
+            changed = withPart(changed, inner, value->isListOf(count) ? ExprRef(value->part(i)) : value);
         }
         return changed;
     }
