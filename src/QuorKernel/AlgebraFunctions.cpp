@@ -603,26 +603,26 @@ std::vector<ExprRef> VariablesOfBlock(ExprObject const* call)
     return variables;
 }
 
+static std::vector<ExprRef> lettersOfRanges(ExprObject const* call)
+{
+    std::vector<ExprRef> letters;
+    for (int i = 2; i <= call->length(); ++i)
+        if (IsRange(call, i))
+            letters.emplace_back(call->part(i)->part(1));
+    return letters;
+}
+
 std::vector<ExprRef> OwnLettersOf(ExprObject const* call)
 {
     std::vector<ExprRef> letters = LettersOfCall(call);
     std::ranges::move(VariablesOfBlock(call), std::back_inserter(letters));
-    for (int i = 2; i <= call->length(); ++i)
-        if (IsRange(call, i))
-            letters.emplace_back(call->part(i)->part(1));
-    if (call->isCallOf("With", 2))
-        for (ExprRef const& constant : ArgumentsOf(call->part(1)))
-            letters.emplace_back(constant->part(1));
+    std::ranges::move(lettersOfRanges(call), std::back_inserter(letters));
     return letters;
 }
 
 std::vector<ExprRef> LettersCountedBy(ExprObject const* call)
 {
-    std::vector<ExprRef> letters;
-    for (int i = 2; CountsByLetter(call) && i <= call->length(); ++i)
-        if (IsRange(call, i))
-            letters.emplace_back(call->part(i)->part(1));
-    return letters;
+    return CountsByLetter(call) ? lettersOfRanges(call) : std::vector<ExprRef>();
 }
 
 // After v = 3 t^2, the t of integrate(v, t, 0, t) is also that of v.
@@ -683,8 +683,10 @@ static ExprRef withOthersReplaced(ExprObject const* rules, std::span<ExprRef con
 {
     if (IsReplacement(rules))
         return ExprReplacePart(rules, 1, WithOtherLetters(ExprRef(rules->part(1)), letters));
-    if (!rules->isCall())
-        return ValueOfName(rules) ? withOthersReplaced(ValueOfName(rules).get(), letters) : ExprRef(rules);
+    if (!rules->isCall()) {
+        const ExprRef value = ValueOfName(rules);
+        return value ? withOthersReplaced(value.get(), letters) : ExprRef(rules);
+    }
     return ExprMapParts(rules,
                         [letters](ExprObject const* part) { return withOthersReplaced(part, letters); });
 }

@@ -652,8 +652,8 @@ ExprRef formulaOfEquation(ExprObject const* function, ExprObject const* written,
     if (ExprRef formula = toldOf(function, value))
         return formula;
     ExprObject const* const found = value->isCallOf(Symbol::Equal, 2) ? value->part(1) : nullptr;
-    const std::vector<ExprRef> parameters =
-        ArgumentsOf(function); // the t and a of r(t, a) = dsolve(y' = a y, y, t)
+    // The t and a of r(t, a) = dsolve(y' = a y, y, t).
+    const std::vector<ExprRef> parameters = ArgumentsOf(function);
     const bool isUnderOtherName =
         found && CallsOwnFunction(found) &&
         (!written->isCallOf(Symbol::Equal) || !ValueOfName(found->head())) &&
@@ -857,8 +857,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         remarkOnParameters(target, call->part(2));
     if (!hasExceptions)
         remarkOnLostFormula(target, call, value.get(), former.get());
-    if (value->containsSymbolNamed(
-            "With")) { // what another function is given is no step that anybody has typed
+    // What another function is given there would be shown as a step that nobody has typed.
+    if (value->containsSymbolNamed("With")) {
         reportFormula();
         return Symbol::Null;
     }

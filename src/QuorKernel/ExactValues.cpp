@@ -5,6 +5,7 @@
 #include "Expressions/RewriteExpr.h"
 #include "Foundation/Temporarily.h"
 #include "QuorKernel/AlgebraFunctions.h"
+#include "QuorKernel/Differentials.h"
 #include "QuorKernel/DisplayedHeads.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
@@ -112,7 +113,7 @@ ExprRef WithExactValues(ExprObject const* value)
         const Temporarily inDecimals(kernel.keepsExact, false);
         return Evaluate(labelled.get());
     }
-    if (value->head()->isCall() && value->head()->head()->hasHead("Derivative")) { // f'(if(x < 1, x, 1))
+    if (FunctionBehind(value) != value->head()) { // f'(if(x < 1, x, 1))
         const ExprRef derived = FunctionDerived(value->head());
         if (!derived->containsSymbolNamed("Derivative"))
             return Evaluate(MakeFunctionExpr(derived, ArgumentsOf(value)).get());

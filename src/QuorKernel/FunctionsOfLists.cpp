@@ -76,10 +76,8 @@ bool countsUpToList(ExprObject const* formula)
     return false;
 }
 
-}
-
 // Whether it is an f'(t) where f holds t, too.
-static bool derivesWhatIsGiven(ExprObject const* formula)
+bool derivesWhatIsGiven(ExprObject const* formula)
 {
     if (!HasArguments(formula))
         return false;
@@ -90,7 +88,7 @@ static bool derivesWhatIsGiven(ExprObject const* formula)
 
 // Whether an equation is solved that holds no list by itself. With one, z /. solve(3 z - a = k a, z) would be
 // about all of its entries together.
-static bool solvesForNumber(ExprObject const* formula)
+bool solvesForNumber(ExprObject const* formula)
 {
     if (!HasArguments(formula))
         return false;
@@ -99,6 +97,8 @@ static bool solvesForNumber(ExprObject const* formula)
         Solves(formula) ? ItemsOf(parts.front().get()) : std::vector<ExprRef>();
     return (!equations.empty() && std::ranges::none_of(equations, HoldsList)) ||
            std::ranges::any_of(parts, solvesForNumber, &ExprRef::get);
+}
+
 }
 
 bool IsForNumbers(ExprRef const& function, std::vector<ExprRef> const& arguments)

@@ -70,7 +70,8 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
     if (value.isLocal && value.since == 0)
         value.since = ++localsSet;
     const bool isChange = former.expression != value.expression && !IsAmong(symbol, untracked);
-    kept.removeKey(symbol);
+    if (!former.isLocal && !value.isLocal) // a loop that counts by it ends some time
+        kept.removeKey(symbol);
     value.isData = value.expression && isAllOf(value.expression.get(), isNumberOrText);
     if (value.expression)
         values.putOrReplace(symbol, std::move(value));
