@@ -692,23 +692,36 @@ bool isStart(ExprObject const* target)
            std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
 }
 
-void addFunctionsIn(ExprObject const* part, std::vector<ExprRef>& functions)
+void addNamesIn(ExprObject const* formula, std::vector<ExprRef>& names);
+
+void addFunctionsIn(ExprObject const* part, std::vector<ExprRef>& names)
 {
-    if (ExprRef name = VariableNamed(part); name && Kernel::running().values.get(name.get()).isFunction())
-        functions.push_back(std::move(name));
+    const ExprRef name = VariableNamed(part);
+    const SymbolValues::Value value = name ? Kernel::running().values.get(name.get()) : SymbolValues::Value();
+    if (value.isFunction() && !IsAmong(name, names)) {
+        names.push_back(name);
+        addNamesIn(value.expression.get(), names);
+    }
     if (!part->isCall())
         return;
-    addFunctionsIn(part->head(), functions);
+    addFunctionsIn(part->head(), names);
     for (ExprRef const& inner : ArgumentsOf(part))
-        addFunctionsIn(inner.get(), functions);
+        addFunctionsIn(inner.get(), names);
+}
+
+// Those that it goes by, also where a function in it does.
+void addNamesIn(ExprObject const* formula, std::vector<ExprRef>& names)
+{
+    std::ranges::copy(LettersIn(formula), std::back_inserter(names));
+    addFunctionsIn(formula, names);
 }
 
 // Notes what names were written in a formula that has their values now.
 void keepValues(ExprRef const& name, std::vector<ExprRef> const& parameters, ExprObject const* written,
                 ExprRef const& formula)
 {
-    std::vector<ExprRef> names = LettersIn(written);
-    addFunctionsIn(written, names);
+    std::vector<ExprRef> names;
+    addNamesIn(written, names);
     std::erase_if(names, [&](ExprRef const& kept) {
         return kept == name || !ValueOfName(kept.get()) || IsAmong(kept, parameters) ||
                ContainsLetter(formula.get(), kept.get()) || IsCalledIn(formula.get(), kept);

@@ -330,6 +330,7 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
     values.forgetCalls();
     writtenFactors.clear();
     functionsNamed.clear();
+    factorBehindCall.clear();
     try {
         for (ExprRef const& input : read()) {
             if (dialogDepth > 0 && input->isCallOf("Return", 0)) {

@@ -1123,18 +1123,24 @@ static std::optional<Remark> remarkOnSharedValue(ExprObject const* statement, Ex
 }
 
 // After usd = 1.08; eur(x) = x/usd; usd = 1.1, eur(100) is still that for 1.08.
-static std::optional<Remark> remarkOnKeptValue(ExprObject const* part)
+static std::optional<Remark> remarkOnKeptValue(ExprObject const* part, std::vector<ExprRef>& functions)
 {
+    SymbolValues const& values = Kernel::running().values;
     const ExprRef name = VariableNamed(part);
-    if (const auto changed = name ? Kernel::running().values.changedSince(name.get()) : std::nullopt)
+    if (const auto changed = name ? values.changedSince(name.get()) : std::nullopt)
         return Remark{"kept", Told("{1} keeps the value of {2} that it was defined with, until its cell is "
                                    "evaluated again.",
                                    {NameAsTyped(changed->function.get()), NameAsTyped(changed->name.get())})};
+    if (const SymbolValues::Value value = name ? values.get(name.get()) : SymbolValues::Value();
+        value.isFunction() && !IsAmong(name, functions)) {
+        functions.push_back(name);
+        return remarkOnKeptValue(value.expression.get(), functions);
+    }
     if (name || !part->isCall())
         return std::nullopt;
-    std::optional<Remark> remark = remarkOnKeptValue(part->head());
+    std::optional<Remark> remark = remarkOnKeptValue(part->head(), functions);
     for (int i = 1; !remark && i <= part->length(); ++i)
-        remark = remarkOnKeptValue(part->part(i));
+        remark = remarkOnKeptValue(part->part(i), functions);
     return remark;
 }
 
@@ -1148,9 +1154,13 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
                       Told("The result is empty, as is all that is calculated with an empty field.")};
     if (std::optional<Remark> remark = remarkOnMissingLetter(input))
         return remark;
+    if (std::string const& factor = Kernel::running().factorBehindCall; !factor.empty())
+        return Remark{
+            "product",
+            Told("Here ({1}) is a factor. The value for x = {1} is written … /. x -> {1}.", {factor})};
     if (std::optional<Remark> remark = remarkOnInput(input, {}))
         return remark;
-    if (std::optional<Remark> remark = remarkOnKeptValue(input))
+    if (std::vector<ExprRef> functions; std::optional<Remark> remark = remarkOnKeptValue(input, functions))
         return remark;
     return remarkOnComplexNumber(input, value);
 }

@@ -744,6 +744,17 @@ static bool holdsEquation(std::string_view source, std::size_t bracket)
     return false;
 }
 
+// The 2 in a bracket right here: nobody would give a factor one.
+static std::string_view numberInBrackets(std::string_view source)
+{
+    source = WithoutBlanksBefore(source);
+    if (!source.starts_with('('))
+        return {};
+    const std::string_view inside =
+        WithoutBlanksBefore(WithoutBlanksBehind(insideOpenBracket(source.substr(1))));
+    return inside.find_first_not_of("0123456789.") == inside.npos ? inside : "";
+}
+
 std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const> operands)
 {
     std::string result;
@@ -808,6 +819,9 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             const Bracket bracket = std::move(open.back());
             open.pop_back();
             result += bracket.isCall ? ']' : ')';
+            if (const std::string_view factor = numberInBrackets(source.substr(at + 1));
+                bracket.isCall && !factor.empty())
+                Kernel::running().factorBehindCall = factor;
             const std::string_view exponent = exponentBehind(source, at + 1);
             for (const std::string_view power : {std::string_view(bracket.power), exponent})
                 if (!power.empty()) { // in brackets: more may follow, as in sin^2(x)^3

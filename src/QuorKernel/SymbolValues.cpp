@@ -115,7 +115,7 @@ void SymbolValues::setKept(ExprObject const* function, std::vector<ExprRef> cons
 {
     std::vector<KeptValue> taken;
     for (ExprRef const& name : names) {
-        taken.push_back({function, name, get(name.get()).expression, nullptr});
+        taken.push_back({function, name, get(name.get()).expression});
         std::ranges::copy(kept.get(name.get()), std::back_inserter(taken));
     }
     if (!taken.empty())
@@ -128,18 +128,13 @@ bool SymbolValues::keeps(ExprObject const* function, ExprRef const& name) const
     return std::ranges::find(taken, name, &KeptValue::name) != taken.end();
 }
 
-std::optional<SymbolValues::KeptValue> SymbolValues::changedSince(ExprObject const* function)
+std::optional<SymbolValues::KeptValue> SymbolValues::changedSince(ExprObject const* function) const
 {
-    std::vector<KeptValue> taken = kept.getSize() > 0 ? kept.get(function) : std::vector<KeptValue>();
-    std::optional<KeptValue> changed;
-    for (KeptValue& one : taken)
-        if (const ExprRef now = get(one.name.get()).expression; now != one.value && now != one.told) {
-            one.told = now;
-            changed = changed ? changed : one;
-        }
-    if (changed)
-        kept.putOrReplace(function, std::move(taken));
-    return changed;
+    if (kept.getSize() > 0)
+        for (KeptValue const& one : kept.get(function))
+            if (get(one.name.get()).expression != one.value)
+                return one;
+    return std::nullopt;
 }
 
 ExprRef SymbolValues::valueOfCall(ExprObject const* call, bool isExact, std::function<ExprRef()> const& work)

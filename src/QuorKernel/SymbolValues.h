@@ -97,13 +97,12 @@ public:
     struct KeptValue
     {
         ExprRef function, name, value;
-        ExprRef told; // the one that it had when somebody asked
     };
     // After usd = 1.08, eur(x) = x/usd keeps that value, and so does a function that calls eur.
     void setKept(ExprObject const* function, std::vector<ExprRef> const& names);
     bool keeps(ExprObject const* function, ExprRef const& name) const;
-    // The first such name that has another value now. None when somebody has asked since.
-    std::optional<KeptValue> changedSince(ExprObject const* function);
+    // The first such name that has another value now.
+    std::optional<KeptValue> changedSince(ExprObject const* function) const;
 
     // A function that calls itself does that once for each number: in u(n) = r u(n - 1) (1 - u(n - 1)) both
     // are the same until another value changes.
