@@ -36,15 +36,17 @@ ExprRef truth(bool value)
     return value ? Symbol::True : Symbol::False;
 }
 
-// x₂ is the second entry of a list x, and A₁₂, with two indices, one of a matrix. Null where there is no such
-// entry.
+// x₂ is the second entry of a list x, and so is x_n while n is 2. A₁₂, with two indices, is one of a matrix.
+// Null where there is no such entry.
 ExprRef entryNamed(ExprRef const& name, ExprRef const& list)
 {
     ExprRef entry = list;
-    for (int i = 2; entry && i <= name->length(); ++i) {
-        const int place = name->part(i)->isMachineInteger() ? name->partInteger(i) : 0;
-        const bool isThere = entry->isList() && place > 0 && place <= entry->length();
-        entry = isThere ? ExprRef(entry->part(place)) : nullptr;
+    for (int i = 2; i <= name->length(); ++i) {
+        const ExprRef index = entry->isList() ? Evaluate(name->part(i)) : nullptr;
+        const int place = index && index->isMachineInteger() ? index->integerValue() : 0;
+        if (place < 1 || place > entry->length())
+            return nullptr;
+        entry = entry->part(place);
     }
     return entry;
 }

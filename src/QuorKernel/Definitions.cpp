@@ -834,6 +834,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     // integrate(cos(n x), x, 0, 2 pi) is 0 for a whole n, but for n = 0, and that of 1/x² has no value up to
     // b < 0.
     bool hasExceptions = false;
+    // Whether it derives by n, as diff((x^2 - 1)^n, x, n) may: that can't be seen in its values.
+    const auto isUnclear = [&reasons] { return reasons.holds("order"); };
     try {
         // Steps are taken when it is called, and nobody knows before what a function is that it is given.
         if (callsSteps(value.get()) || std::ranges::any_of(parameters, isCalled))
@@ -842,6 +844,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         for (ExprRef const& parameter : parameters)
             open.add(parameter.get()); // what holds for them is asked by nobody
         value = kernel.withUsedValues(WithValuesForAllNumbers(value.get()));
+        if (isUnclear())
+            throw NoValueSignal();
         static_cast<void>(WithExactValues(value.get())); // none of conj(v).v, which has one for lists alone
         hasExceptions = reasons.holds("others-where") || reasons.holds("convergent");
         if (ExprRef found = formulaOfEquation(call->part(1), call->part(2), value))
@@ -850,7 +854,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
             formula = formulaOfFunction(target, call, value.get());
     } catch (NoValueSignal) {
         const bool isRefused =
-            RemarkOnRefused(value.get()) ||
+            isUnclear() || RemarkOnRefused(value.get()) ||
             (reasons.holdsSome() && worksOnAll(parameters, WithOwnLetters(value, parameters).get()));
         formula = isRefused ? nullptr : formulaOfFunction(target, call, call->part(2));
         if (!formula || !assignFormula(target, call->part(2), formula)) {
@@ -953,10 +957,31 @@ std::vector<ExprRef> countedAmong(std::vector<ExprRef> parameters)
     return parameters;
 }
 
+// a(n + 1) = 2 a(n) - 1 says what a(n) is. Null for what isn't written so.
+ExprRef withStepBack(ExprObject const* call)
+{
+    ExprObject const* const next = call->part(1);
+    if (!CallsOwnFunction(next) || !IsCalledIn(call->part(2), next->head()))
+        return nullptr;
+    for (int i = 1; i <= next->length(); ++i) {
+        ExprObject const* const sum = next->part(i);
+        if (!sum->isCallOf(Symbol::Plus, 2) || !IsName(sum->part(1)) || !sum->part(2)->isMachineInteger())
+            continue;
+        const ExprRef letter(sum->part(1)),
+            before = MakeFunctionExpr(Symbol::Plus, letter, MakeIntegerExpr(-sum->partInteger(2)));
+        const ExprRef target = ExprReplacePart(next, i, letter);
+        return MakeFunctionExpr(Symbol::Set, target,
+                                ReplaceLetters(call->part(2), {&letter, 1}, {&before, 1}));
+    }
+    return nullptr;
+}
+
 ExprRef set(ExprObject const* call, EvaluationData& data)
 {
     if (call->length() != 2)
         return nullptr;
+    if (const ExprRef definition = withStepBack(call))
+        return set(definition.get(), data);
     if (const std::optional<NamedEntries> named = entriesNamedBy(call)) {
         const ExprRef value = set(named->definition.get(), data);
         return value ? ExprReplaceAll(value, named->entries, named->names) : nullptr;

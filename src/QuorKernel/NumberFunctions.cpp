@@ -278,11 +278,13 @@ ExprRef multiply(ExprObject const* call, EvaluationData& data)
 
 constexpr double lostDigits = 4 * std::numeric_limits<double>::epsilon();
 
-// Steps lie at whole and half numbers, where lost digits would decide: 100*0.29 is a little less than 29.
+// Steps lie at whole and half numbers, where lost digits would decide: 100*0.29 is a little less than 29, and
+// 60*(4.1 - 4) has lost some more.
 double argumentOfSteps(double value)
 {
+    constexpr double lostInDifferences = 1e-12;
     const double step = std::nearbyint(2 * value) / 2;
-    return std::abs(value - step) <= lostDigits * std::abs(value) ? step : value;
+    return std::abs(value - step) <= lostDigits * std::abs(value) + lostInDifferences ? step : value;
 }
 
 template <double (*function)(double)>

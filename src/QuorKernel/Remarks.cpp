@@ -87,7 +87,7 @@ bool isKnownHead(ExprObject const* head)
         return !isNoFunction(head);
     const bool isBox = std::string_view(head->text()).ends_with("Box");
     if (isBox || IsFunctionName(head->text()) || IsPrimitive(head->text()) || IsDisplayedHead(head->text()) ||
-        ValueOfName(head))
+        ValueOfName(head) || !Kernel::running().values.startsOf(head).empty())
         return true;
     const ExprSymbolClass symbolClass = SymbolClass(head);
     return symbolClass != ExprSymbolClass::None && symbolClass != ExprSymbolClass::Kernel;
@@ -444,7 +444,8 @@ std::optional<Remark> remarkOnSign(ExprObject const* product)
     return std::nullopt;
 }
 
-// Nobody types a number of radians that goes round more than once, and α = 35 is no such angle either.
+// Nobody types a number of radians that goes round more than once, and α = 35.5 is no such angle either. One
+// that was calculated, as α = 400.5°, has more decimals.
 std::optional<Remark> remarkOnAngle(ExprObject const* call, std::span<ExprRef const> letters)
 {
     constexpr std::string_view ofAngles[] = {"Cos", "Sin", "Tan"};
@@ -452,7 +453,8 @@ std::optional<Remark> remarkOnAngle(ExprObject const* call, std::span<ExprRef co
     if (!isOneOf(ofAngles, call->head()) || call->length() != 1 || IsAmong(call->part(1), letters))
         return std::nullopt;
     const ExprRef angle(call->part(1)), value = IsName(angle.get()) ? ValueOfName(angle.get()) : angle;
-    if (!value || !value->isNumber() || std::abs(value->realValue()) <= fullTurn)
+    const double size = value && value->isNumber() ? 1000 * std::abs(value->realValue()) : 0;
+    if (size <= 1000 * fullTurn || size != std::nearbyint(size))
         return std::nullopt;
     return Remark{"angle", Told("Angles are in radians. For {1} degrees write {2}[{1} Degree].",
                                 {textOf(angle.get()), call->head()->text()})};
@@ -968,16 +970,28 @@ static std::optional<Remark> remarkOnSetLetter(ExprObject const* call, std::span
     return std::nullopt;
 }
 
-// The E of solve(E = m g h, h) is no energy.
-static std::optional<Remark> remarkOnConstantAsName(ExprObject const* call)
+static bool holdsName(ExprRef const& part)
 {
-    constexpr std::string_view functions[] = {"FindRoot", "NSolve", "Solve"};
-    if (!isOneOf(functions, call->head()) || call->length() == 0)
+    return part->isSymbol() ? !IsNamedValue(part->text())
+                            : IsName(part.get()) || std::ranges::any_of(ArgumentsOf(part.get()), holdsName);
+}
+
+// The E of E = m g h and sqrt(2 m E) is no energy, and the I of R I^2 no current. As numbers among letters
+// they would stand in E^x and R + I x.
+static std::optional<Remark> remarkOnConstantAsName(ExprObject const* call, std::span<ExprRef const> letters)
+{
+    constexpr std::string_view functions[] = {"Equal", "Plus", "Set", "Times"};
+    if (!isOneOf(functions, call->head()))
         return std::nullopt;
-    for (ExprRef const& equation : ItemsOf(call->part(1)))
-        if (equation->isCallOf(Symbol::Set, 2) && equation->part(1)->isSymbol() &&
-            IsConstant(equation->part(1)->text()))
-            return Remark{"used", TextOnNameInUse(equation->part(1)->text())};
+    for (ExprRef const& operand : ArgumentsOf(call)) {
+        const bool isNegative = operand->isCallOf(Symbol::Times, 2) && operand->part(1)->isNumber(); // -E
+        const ExprRef part(isNegative ? operand->part(2) : operand.get());
+        const bool isRaised = part->isCallOf(Symbol::Power, 2) && part->part(2)->isNumber();
+        const ExprRef name(isRaised ? part->part(1) : part.get());
+        const std::string_view text = name->isSymbol() ? name->text() : "";
+        if (text == (isRaised ? "I" : "E") && !IsAmong(name, letters) && holdsName(call))
+            return Remark{"used", TextOnNameInUse(text)};
+    }
     return std::nullopt;
 }
 
@@ -1041,7 +1055,7 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
     if ((remark = remarkOnSign(input)) || (remark = remarkOnLetterAsFunction(input, letters)) ||
         (remark = remarkOnSharedConstant(input, letters)) ||
         (remark = remarkOnForgottenBrackets(input, letters)) || (remark = remarkOnFunctionAlone(input)) ||
-        (remark = remarkOnSetLetter(input, letters)) || (remark = remarkOnConstantAsName(input)) ||
+        (remark = remarkOnSetLetter(input, letters)) || (remark = remarkOnConstantAsName(input, letters)) ||
         (remark = remarkOnFit(input)) || (remark = remarkOnAngle(input, letters)) ||
         (remark = remarkOnAngleInDegrees(input)) ||
         (input->head()->hasHead("Subscript") && (remark = remarkOnArguments(input))))
@@ -1144,6 +1158,24 @@ static std::optional<Remark> remarkOnKeptValue(ExprObject const* part, std::vect
     return remark;
 }
 
+// Of a list x with three entries, x₀ and x₄ are letters.
+static std::optional<Remark> remarkOnMissingEntry(ExprObject const* value)
+{
+    std::optional<Remark> remark;
+    if (IsNameWithIndex(value)) {
+        const ExprRef list = value->part(2)->isMachineInteger() ? ValueOfName(value->part(1)) : nullptr;
+        const std::string name = value->text(1);
+        if (list && list->isList() && list->length() > 0 && !ValueOfName(value))
+            remark = {"part", Told("{1} is no entry of {2}, which has those from {3} to {4}.",
+                                   {NameAsTyped(value), name, name + "_1",
+                                    name + '_' + std::to_string(list->length())})};
+        return remark;
+    }
+    for (int i = 1; value->isCall() && !remark && i <= value->length(); ++i)
+        remark = remarkOnMissingEntry(value->part(i));
+    return remark;
+}
+
 std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& value)
 {
     const ExprRef last = StatementsIn(input).back();
@@ -1161,6 +1193,8 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
     if (std::optional<Remark> remark = remarkOnInput(input, {}))
         return remark;
     if (std::vector<ExprRef> functions; std::optional<Remark> remark = remarkOnKeptValue(input, functions))
+        return remark;
+    if (std::optional<Remark> remark = remarkOnMissingEntry(value.get()))
         return remark;
     return remarkOnComplexNumber(input, value);
 }

@@ -112,7 +112,7 @@ bool beginsLine(std::string_view source, std::size_t at)
 bool areNames(std::string_view source)
 {
     return std::ranges::all_of(source,
-                               [](char c) { return isInName(c) || (c & 0x80) || std::strchr(", {}", c); });
+                               [](char c) { return isInName(c) || (c & 0x80) || std::strchr(", {}-", c); });
 }
 
 bool beginsWithEqualSign(std::string_view source)
@@ -120,7 +120,7 @@ bool beginsWithEqualSign(std::string_view source)
     return source.starts_with('=') && !source.starts_with("==");
 }
 
-// f(x) = …, f({x, y}) = … and f(x, y) := … at the beginning of a line.
+// f(x) = …, f({x, y}) = …, f(-1) = … and f(x, y) := … at the beginning of a line.
 bool definesFunction(std::string_view source, std::size_t name, std::size_t bracket)
 {
     const std::size_t close = source[bracket] == '('   ? source.find(')', bracket)
@@ -365,8 +365,18 @@ bool isCallOrList(std::string_view inside)
     return end + 1 == inside.size();
 }
 
+// As that of a.b, but not of 1.5.
+bool hasPointOfProduct(std::string_view inside)
+{
+    for (std::size_t at = inside.find('.'); at != inside.npos; at = inside.find('.', at + 1))
+        if (const std::size_t next = inside.find_first_not_of(' ', at + 1);
+            next != inside.npos && std::strchr("0123456789", inside[next]) == nullptr)
+            return true;
+    return false;
+}
+
 // Whether a product would need no bracket here, or only one for a minus, so that a call may be meant: f(x/2),
-// f(-2), f(2)^2 and f({1, x + 1}), but not p (a + b), p (a/b)^2 and n (-1)^k, whose sign hangs on k.
+// f(-2), f(2)^2 and f({1, x + 1}), but not p (a + b), b (a.b), p (a/b)^2 and n (-1)^k, whose sign hangs on k.
 bool isNeedless(std::string_view source)
 {
     // Blanks stand between the tokens of boxes.
@@ -374,7 +384,7 @@ bool isNeedless(std::string_view source)
     const bool hasSign = source.find('-') < start;
     source.remove_prefix(start);
     std::string_view inside = insideOpenBracket(source);
-    if (mayHold("+-", source) && !isCallOrList(inside))
+    if ((mayHold("+-", source) || hasPointOfProduct(inside)) && !isCallOrList(inside))
         return false;
     const std::string_view behind =
         WithoutBlanksBefore(source.substr(std::min(inside.size() + 1, source.size())));
@@ -926,19 +936,20 @@ ExprRef WithRanges(ExprRef call)
     std::vector<ExprRef> given = ArgumentsOf(call.get());
     const auto options =
         std::ranges::find_if(given.begin() + 1, given.end(), &ExprObject::isRule, &ExprRef::get);
-    const std::size_t count = std::size_t(options - given.begin() - 1);
+    const auto count = options - given.begin() - 1;
     const bool isOneRange = ranged->isIterator && (count == 2 || count == 4);
-    const bool takesList = ranged->isIterator && count == 2; // sum(1/d, d, {1, 2, 4})
-    const std::size_t size = isOneRange ? count : ranged->values + 1;
-    if (count % size != 0)
-        return call;
     std::vector<ExprRef> arguments = {given.front()};
-    for (auto range = given.begin() + 1; range != options; range += std::ptrdiff_t(size)) {
-        if (!IsName(range->get()) ||
-            (!takesList && std::ranges::any_of(range + 1, range + std::ptrdiff_t(size), &ExprObject::isList,
-                                               &ExprRef::get)))
+    for (auto range = given.begin() + 1, next = range; range != options; range = next) {
+        const bool isList = ranged->isIterator && range + 1 != options && range[1]->isList();
+        const auto size = isList       ? 2 // as in sum(1/d, d, {1, 2, 4})
+                          : isOneRange ? count
+                                       : std::ptrdiff_t(ranged->values) + 1;
+        if (options - range < size || !IsName(range->get()))
             return call;
-        arguments.push_back(MakeListExpr(std::span(range, size)));
+        next = range + size;
+        if (!isList && std::any_of(range + 1, next, [](ExprRef const& part) { return part->isList(); }))
+            return call;
+        arguments.push_back(MakeListExpr(std::span(range, next)));
     }
     arguments.insert(arguments.end(), options, given.end());
     return MakeFunctionExpr(call->head(), std::span(arguments));

@@ -132,7 +132,7 @@ std::optional<SymbolValues::KeptValue> SymbolValues::changedSince(ExprObject con
 {
     if (kept.getSize() > 0)
         for (KeptValue const& one : kept.get(function))
-            if (get(one.name.get()).expression != one.value)
+            if (const ExprRef now = get(one.name.get()).expression; now && now != one.value)
                 return one;
     return std::nullopt;
 }
