@@ -569,10 +569,10 @@ private:
     // that of v_1.v_2 multiplies.
     void addToken(std::string const& token, int characters)
     {
-        const std::string number = token.substr(0, token.size() - token.ends_with('.'));
-        if (text.ends_with('_') && number != token && IsWholeNumber(number)) {
-            addToken(number, characters - 1);
-            addToken(".", 1);
+        const std::string number = token.substr(0, token.find('.')), rest = token.substr(number.size());
+        if (text.ends_with('_') && !rest.empty() && IsWholeNumber(number)) {
+            addToken(number, int(number.size()));
+            addToken(rest, characters - int(number.size()));
             return;
         }
         const bool isBracket = token == "[" || token == "]";
