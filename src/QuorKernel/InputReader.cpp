@@ -512,13 +512,21 @@ private:
             addToken(rest, characters - 1);
     }
 
+    // The last token, if it is a number. That of r³ ends with one.
+    static std::string_view numberAtEnd(std::string_view text)
+    {
+        text = WithoutBlanksBehind(text);
+        text.remove_prefix(text.rfind(' ') + 1);
+        return NumberBefore(text) == text ? text : std::string_view();
+    }
+
     // Puts one value in the place of the number that ends the text and what follows it: 3½, 90°. So both are
     // angles in 90°/30°. False without a number.
     bool changeNumberBefore(std::string const& rest, int characters)
     {
-        const std::string number = text.substr(text.rfind(' ') + 1);
+        const std::string number(numberAtEnd(text));
         const std::string_view before = std::string_view(text).substr(0, text.size() - number.size());
-        if (number.empty() || NumberBefore(number) != number || !NumberBefore(before).empty())
+        if (number.empty() || !numberAtEnd(before).empty())
             return false;
         const Token last = tokens.back();
         tokens.pop_back();
@@ -543,8 +551,7 @@ private:
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (FractionIn(token) && IsWholeNumber(before)) ||
                (before == "0" && std::isalpha(static_cast<unsigned char>(token[0]))) ||
-               ((BeginsExponent(token) || token == TimesTen) && !before.empty() &&
-                NumberBefore(before) == before);
+               ((BeginsExponent(token) || token == TimesTen) && !numberAtEnd(text).empty());
     }
 
     // A line or an exponent may have taken the end of a number. What is refused without it is refused here:
