@@ -85,6 +85,11 @@ inline constexpr LexicalClass const* UndefinedLexicalClass = &NoLexicalClass;
 
 // The class of a character that the lexer itself defines; null for all others.
 LexicalClass const* BuiltinLexicalClass(Unicode character);
+// Such as π, ∞ and ½, each of which is a name by itself, whatever stands beside it.
+inline bool IsWholeName(Unicode character)
+{
+    return character > 0x7F && BuiltinLexicalClass(character) == SymbolLexicalClass;
+}
 
 // An operator or bracket as it is spelled in text.
 struct OperatorToken

@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
+#include "Expressions/ParseExpr.h"
 #include "Expressions/RewriteExpr.h"
 #include "Expressions/Text/OperatorTables.h"
 #include "Foundation/Text/UTF8.h"
@@ -273,8 +274,8 @@ private:
         const std::u16string characters = LinkTextToUnicode(std::string(name).c_str());
         if (const std::string sign = OperatorIn(characters); !sign.empty())
             RefuseSign(sign, source);
-        if (Fraction const* const fraction = FractionIn(ToUTF8(characters))) // of plain text, as in 2 + 1½
-            RefuseSign(fraction->sign, source);
+        if (Fraction const* const fraction = FractionIn(ToUTF8(characters)))
+            return ParseStringToExpr(fraction->value);
         ExamineAmount(characters, source);
         const std::string meant = NameOfSign(name);
         if (meant != name && IsParameter(meant, source.substr(0, source.find(ToUTF8(characters)))))

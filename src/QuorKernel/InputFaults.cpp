@@ -217,16 +217,13 @@ std::string faultOfSecondPoint(std::string_view before, std::string_view behind)
     if (rest.size() > 1 && number.find('.') != number.npos)
         return Told("A number has one point, unlike {1}. The product is written {2}.",
                     {number + rest, number + "*" + rest});
-    const std::string amount(before.substr(before.find_last_not_of("0123456789") + 1));
-    std::size_t start = before.size() - amount.size();
-    while (start > 0 && std::isalpha(static_cast<unsigned char>(before[start - 1])))
-        --start;
-    const std::string name(before.substr(start));
-    const char sign = start > 0 ? before[start - 1] : ' '; // 16^^A1.8 is a number
-    const bool isName = name.size() > amount.size() && !isInWord(sign) && sign != '^';
-    if (rest.size() == 1 || !isName || amount.empty())
+    const std::string name(NameBefore(before)), amount(name.substr(name.find_last_not_of("0123456789") + 1));
+    const bool isNumber = before.substr(0, before.size() - name.size()).ends_with("^^"); // 16^^A1.8
+    if (rest.size() == 1 || amount.empty() || isNumber || !before.ends_with(name) ||
+        name.starts_with(OperandPrefix))
         return {};
-    return eitherWay(name + rest, amount + rest, name + "*" + rest);
+    const std::string typed = UnicodeToLinkText(FromUTF8(name));
+    return eitherWay(typed + rest, amount + rest, typed + "*" + rest);
 }
 
 // That of a number in two pieces, the second of which can also stand above a line or be raised.

@@ -1,6 +1,7 @@
 #include "QuorKernel/InputReader.h"
 
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/LinkExpr.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
@@ -169,7 +170,7 @@ constexpr std::string_view degreeSign = "\u00B0";
 bool addDegrees(std::u16string& text)
 {
     const auto isPartOfAngle = [](char16_t c) {
-        return c > 0x7F || std::isalnum(c) || c == u'.' || c == u'_';
+        return !IsWholeName(c) && (c > 0x7F || std::isalnum(c) || c == u'.' || c == u'_');
     };
     const auto start = std::find_if_not(text.rbegin(), text.rend(), isPartOfAngle).base();
     if (start == text.end())
@@ -177,6 +178,17 @@ bool addDegrees(std::u16string& text)
     text.insert(start, u'(');
     text += u" \u00B0)";
     return true;
+}
+
+// Of 1/3½ all of 3½ is below the line, and so of text.
+void addTypedFraction(std::u16string_view typedBefore, char16_t sign, std::u16string& text)
+{
+    const std::string before = ToUTF8(typedBefore);
+    const std::string_view number = NumberBefore(before);
+    const bool isMixed = IsWholeNumber(number);
+    if (isMixed)
+        text.insert(text.find_last_not_of(u' ') + 1 - number.size(), u"(");
+    text.append(isMixed ? u"+" : u"").append(1, sign).append(isMixed ? u")" : u"");
 }
 
 // Keyboards with º have no °, and it looks alike. Behind a letter it belongs to the name: nº.
@@ -217,6 +229,10 @@ std::string textOfToken(ExprObject const* token)
             } else if (!addDegrees(text)) {
                 text += u'\u00B0';
             }
+            continue;
+        }
+        if (!isQuoted && IsWholeName(typed[at]) && FractionIn(ToUTF8(rest.substr(0, 1)))) {
+            addTypedFraction(std::u16string_view(typed).substr(0, at), typed[at], text);
             continue;
         }
         isQuoted ^= typed[at] == u'"';
@@ -479,10 +495,10 @@ private:
     // 3½ is a number, and exact. Names behind the sign may be stored with it.
     void addFraction(Fraction const& fraction, std::string const& name, int characters)
     {
-        const std::string value(fraction.value);
+        const std::string sign(fraction.sign);
         const bool isMixed = IsWholeNumber(std::string_view(text).substr(text.rfind(' ') + 1));
-        if (!isMixed || !changeNumberBefore('+' + value, 1))
-            addValue(parse(value, {}).front(), 1);
+        if (!isMixed || !changeNumberBefore('+' + sign, 1))
+            addToken(sign, 1);
         if (!name.empty())
             addToken(name, characters - 1);
     }
@@ -496,13 +512,21 @@ private:
             addToken(rest, characters - 1);
     }
 
+    // The last token, if it is a number. That of r³ ends with one.
+    static std::string_view numberAtEnd(std::string_view text)
+    {
+        text = WithoutBlanksBehind(text);
+        text.remove_prefix(text.rfind(' ') + 1);
+        return NumberBefore(text) == text ? text : std::string_view();
+    }
+
     // Puts one value in the place of the number that ends the text and what follows it: 3½, 90°. So both are
     // angles in 90°/30°. False without a number.
     bool changeNumberBefore(std::string const& rest, int characters)
     {
-        const std::string number = text.substr(text.rfind(' ') + 1);
+        const std::string number(numberAtEnd(text));
         const std::string_view before = std::string_view(text).substr(0, text.size() - number.size());
-        if (number.empty() || NumberBefore(number) != number || !NumberBefore(before).empty())
+        if (number.empty() || !numberAtEnd(before).empty())
             return false;
         const Token last = tokens.back();
         tokens.pop_back();
@@ -527,8 +551,7 @@ private:
         const std::string_view before = std::string_view(text).substr(text.rfind(' ') + 1);
         return (FractionIn(token) && IsWholeNumber(before)) ||
                (before == "0" && std::isalpha(static_cast<unsigned char>(token[0]))) ||
-               ((BeginsExponent(token) || token == TimesTen) && !before.empty() &&
-                NumberBefore(before) == before);
+               ((BeginsExponent(token) || token == TimesTen) && !numberAtEnd(text).empty());
     }
 
     // A line or an exponent may have taken the end of a number. What is refused without it is refused here:
@@ -553,10 +576,10 @@ private:
     // that of v_1.v_2 multiplies.
     void addToken(std::string const& token, int characters)
     {
-        const std::string number = token.substr(0, token.size() - token.ends_with('.'));
-        if (text.ends_with('_') && number != token && IsWholeNumber(number)) {
-            addToken(number, characters - 1);
-            addToken(".", 1);
+        const std::string number = token.substr(0, token.find('.')), rest = token.substr(number.size());
+        if (text.ends_with('_') && !rest.empty() && IsWholeNumber(number)) {
+            addToken(number, int(number.size()));
+            addToken(rest, characters - int(number.size()));
             return;
         }
         const bool isBracket = token == "[" || token == "]";

@@ -789,9 +789,8 @@ static std::string powerMeantBy(std::u16string_view name, std::span<ExprRef cons
     return isPower ? letter + '^' + exponent : std::string();
 }
 
-// In diff(a x + bx, x) and 2πft the names bx and πft have nothing to do with x and π, nor has the ab of
-// a^2 + 2ab + b^2 with a and b, or 4ac with a = 1 and c = 3. Others may be units: mm, and ξ is one of the
-// letters itself, as xi.
+// In diff(a x + bx, x) the name bx has nothing to do with x, nor has the ab of a^2 + 2ab + b^2 with a and b,
+// or 4ac with a = 1 and c = 3. Others may be units: mm, and ξ is one of the letters itself, as xi.
 static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<ExprRef const> letters,
                                           ExprRef const& formula)
 {
@@ -815,10 +814,7 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
         return remarkOnSpelling(function);
     const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(typed.substr(0, 1))),
                              MakeSymbolExpr(UnicodeToLinkText(typed.substr(1)))};
-    const auto isMeant = [&](ExprRef const& part) {
-        const bool isLetter = typed.size() == 2 && IsAmong(part, letters);
-        return isLetter || NameOfSign(part->text()) == "Pi";
-    };
+    const auto isMeant = [&](ExprRef const& part) { return typed.size() == 2 && IsAmong(part, letters); };
     const auto standsAlone = [&formula](ExprRef const& part) {
         return formula && isOperandIn(part, formula);
     };

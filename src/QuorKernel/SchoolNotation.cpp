@@ -1,6 +1,7 @@
 #include "QuorKernel/SchoolNotation.h"
 
 #include "Expressions/BuiltinSymbols.h"
+#include "Expressions/LexicalClass.h"
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/ParseExpr.h"
@@ -38,6 +39,11 @@ bool isInName(std::string_view character)
     return letter.size() == 1 && !std::ranges::binary_search(OperatorCharacterTable, letter[0]);
 }
 
+bool isWholeName(std::string_view character)
+{
+    return character.size() > 1 && IsWholeName(FromUTF8(character)[0]);
+}
+
 bool isRestOfCharacter(char c)
 {
     return (c & 0xC0) == 0x80;
@@ -67,7 +73,10 @@ std::size_t endOfWord(std::string_view source, std::size_t start)
         do
             ++next;
         while (next < source.size() && isRestOfCharacter(source[next]));
-        if (!isInName(source.substr(end, next - end)))
+        const std::string_view character = source.substr(end, next - end);
+        if (isWholeName(character))
+            return end > start ? end : next;
+        if (!isInName(character))
             break;
     }
     return end;

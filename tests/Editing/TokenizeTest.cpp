@@ -122,8 +122,9 @@ void editAtRandom(std::span<char16_t const* const> pieces, unsigned seed)
 TEST(Tokenize, ReadsWhatIsEditedAsAWhole)
 {
     constexpr char16_t const* withComments[] = {
-        u"a",  u"b1", u"+",  u"-",  u"*", u"^", u"2", u".5", u"(", u")", u"[", u"]", u",", u";",  u" ",
-        u"\n", u"\"", u"(*", u"*)", u"_", u":", u"=", u"->", u"&", u"!", u"#", u"%", u"{", u"`3", u"\"b\"",
+        u"a",  u"b1", u"+", u"-", u"*",  u"^",  u"2",  u".5",    u"(", u")", u"[",
+        u"]",  u",",  u";", u" ", u"\n", u"\"", u"(*", u"*)",    u"_", u":", u"=",
+        u"->", u"&",  u"!", u"#", u"%",  u"{",  u"`3", u"\"b\"", u"π", u"°",
     };
     constexpr char16_t const* withFileNames[] = {
         u"a", u"b1", u"+",  u"*",  u"^", u"2",  u".5", u"(", u")",   u",", u";",
@@ -131,6 +132,17 @@ TEST(Tokenize, ReadsWhatIsEditedAsAWhole)
     };
     editAtRandom(withComments, 1);
     editAtRandom(withFileNames, 2);
+}
+
+TEST(Tokenize, TellsNamesFromSignsAndNumbers)
+{
+    constexpr std::pair<char16_t const*, char const*> cases[] = {
+        {u"2πr1", "{2 × π × r1}"}, {u"43°18.5", "{43 × ° × 18.5}"},
+        {u"x₁2.5", "{x₁ × 2.5}"},  {u"5–2.5", "{5 × – × 2.5}"},
+        {u"α1½", "{α1 × ½}"},      {u"T_∞", "T_∞"},
+    };
+    for (auto const& [text, tree] : cases)
+        EXPECT_EQ(wholeTree(text), tree);
 }
 
 TEST(Tokenize, PutsInWhatIsMeant)

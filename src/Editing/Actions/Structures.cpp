@@ -143,39 +143,49 @@ bool selectsSignBefore(Selection& selection, TemplateOperator const& structure)
     return true;
 }
 
-// Such as %, ° and the °30′ of 5°30′, but not the °C of 20 °C.
+// Such as %, ° and ′, but not the °C of 20 °C.
 bool isSignOfNumber(Box const& token)
 {
     constexpr std::u16string_view signs = u"%\u2030\u00B0\u2032\u2033";
     const std::u16string_view text = token.characters();
-    return !text.empty() && signs.find(text.front()) != signs.npos &&
-           std::ranges::all_of(text,
-                               [=](Unicode c) { return IsASCIIDigit(c) || signs.find(c) != signs.npos; });
+    return !text.empty() && text.find_first_not_of(signs) == text.npos;
 }
 
-// A number with its sign is one operand, though the parser multiplies the two. In code % is a value by
-// itself: the last result.
-void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
+// Where the number with its sign begins that ends there; the place itself behind anything else.
+int startOfNumberWithSign(Box const& root, int place)
 {
-    const bool isPower = type == BoxTypeNumber::SuperscriptBox;
-    const int place = selection.left();
-    if (!(isPower || type == BoxTypeNumber::FractionBox) || selection.isRange() || place == 0 ||
-        selection.isInsideTextBox())
-        return;
-    const FoundBox sign = FindSpanningBox(*selection.root, place - 1, place);
-    if (!sign || sign.right != place || !isSignOfNumber(*sign.box) ||
-        (isPower && IsCodeStyle(selection.root->resolvedStyle) && sign.box->characters().ends_with(u'%')))
-        return;
-    const int end = SkipTransparentBefore(*selection.root, sign.left);
-    const FoundBox number = FindAdjacentBox(*selection.root, end, end, true, [](Box const& box) {
+    const FoundBox sign = place > 0 ? FindSpanningBox(root, place - 1, place) : FoundBox();
+    if (!sign || sign.right != place || !isSignOfNumber(*sign.box))
+        return place;
+    const int end = SkipTransparentBefore(root, sign.left);
+    const FoundBox number = FindAdjacentBox(root, end, end, true, [](Box const& box) {
         const bool hasSign =
             box.is(BoxTypeNumber::RowBox) && LexicalClassOf(*box.child(0))->type() == PrefixToken;
         return !hasSign && LexicalClassOf(box)->type() == OperandToken;
     });
-    if (!number)
+    return number ? number.left : place;
+}
+
+// Numbers with their signs are one operand, though the parser multiplies all of 5°30′. In code % is a value
+// by itself: the last result.
+void selectNumberWithSign(Selection& selection, BoxTypeNumber type)
+{
+    const bool isPower = type == BoxTypeNumber::SuperscriptBox;
+    const int place = selection.left();
+    Box const& root = *selection.root;
+    Box const* const last = BoxBeforePosition(root, place);
+    if (!(isPower || type == BoxTypeNumber::FractionBox) || selection.isRange() || !last ||
+        selection.isInsideTextBox() ||
+        (isPower && IsCodeStyle(root.resolvedStyle) && last->characters().ends_with(u'%')))
+        return;
+    int start = place;
+    for (int end = place, number; (number = startOfNumberWithSign(root, end)) < end;
+         end = SkipTransparentBefore(root, start))
+        start = number;
+    if (start == place)
         return;
     HideForMotion(selection);
-    selection.setRange(number.left, place);
+    selection.setRange(start, place);
     selection.restructureAndCompute(RetryNearest);
 }
 

@@ -56,17 +56,20 @@ constexpr bool isLineEnd(Unicode c)
 // Letters, "$", backquotes and everything that the character table gives no class.
 bool startsSymbol(Unicode c)
 {
-    return c < 128 ? asciiStarts[c] == Start::Symbol : !LexicalClassFor(c) && !isLineEnd(c);
-}
-bool isSymbolCharacter(Unicode c)
-{
-    return startsSymbol(c) || IsASCIIDigit(c);
+    return c < 128 ? asciiStarts[c] == Start::Symbol
+                   : !LexicalClassFor(c) && !isLineEnd(c) && !IsWholeName(c);
 }
 
-// ½ and the like, which keyboards have. They begin no names: in ½x² the x alone is squared.
-constexpr bool isFraction(Unicode c)
+// Such as °, –, ² and ₁, and the letters that are raised or lowered like these.
+constexpr bool isSignOfText(Unicode c)
 {
-    return (c >= 0x00BC && c <= 0x00BE) || (c >= 0x2150 && c <= 0x215E);
+    return (c >= 0x00A6 && c <= 0x00BF && c != 0x00B5) || (c >= 0x02B0 && c <= 0x02FF) ||
+           (c >= 0x1D2C && c <= 0x1DBF) || (c >= 0x2010 && c <= 0x209F);
+}
+// Digits belong to the name behind a letter, and begin a number behind a sign: 43°18.5'.
+bool goesOnWithSymbol(Unicode c, Unicode before)
+{
+    return IsASCIIDigit(c) ? !isSignOfText(before) : startsSymbol(c);
 }
 
 // Two characters of white space have a class of their own, by which rows know them.
@@ -192,6 +195,7 @@ private:
     LexicalClass const* scanName();
     LexicalClass const* scanBlankPattern();
     bool skipSymbolCharacter();
+    bool skipName();
     bool startsSymbolHere() const;
     bool acceptDefaultColon();
 
@@ -211,7 +215,7 @@ LexicalClass const* TokenScanner::scanFrom(Unicode c)
         if (c == ContinuationCharacter)
             return isLineEnd(peek()) ? (++at, LineContinuationLexicalClass) : scanSymbol();
         if (!info)
-            return isFraction(c) ? SymbolLexicalClass : scanSymbol();
+            return IsWholeName(c) ? SymbolLexicalClass : scanSymbol();
         if (info->type() == WhitespaceToken && !isMark(c))
             return scanBlanks(c);
         return LexicalFormBehind(previous, info);
@@ -394,13 +398,13 @@ bool TokenScanner::skipSymbolCharacter()
     if (at >= text.size())
         return false;
     if (text[at] != '\\') {
-        if (!isSymbolCharacter(text[at]))
+        if (!goesOnWithSymbol(text[at], text[at - 1]))
             return false;
         ++at;
         return true;
     }
     const EscapedCharacter escaped = decodeForClass(text.substr(at));
-    if (escaped.length == 0 || !isSymbolCharacter(escaped.character))
+    if (escaped.length == 0 || !goesOnWithSymbol(escaped.character, text[at - 1]))
         return false;
     at += std::size_t(escaped.length);
     return true;
@@ -416,6 +420,18 @@ bool TokenScanner::startsSymbolHere() const
     return escaped.length > 0 && startsSymbol(escaped.character);
 }
 
+// Behind a pattern's "_", if one stands there.
+bool TokenScanner::skipName()
+{
+    if (IsWholeName(peek()))
+        return ++at;
+    if (!startsSymbolHere())
+        return false;
+    while (skipSymbolCharacter()) {
+    }
+    return true;
+}
+
 // A symbol, or the pattern that it begins.
 LexicalClass const* TokenScanner::scanSymbol()
 {
@@ -428,11 +444,8 @@ LexicalClass const* TokenScanner::scanSymbol()
     int blanks = 1;
     while (blanks < 3 && accept('_'))
         ++blanks;
-    if (startsSymbolHere()) {
-        while (skipSymbolCharacter()) {
-        }
+    if (skipName())
         return acceptDefaultColon() ? HeadedDefaultPatternLexicalClass : HeadedPatternLexicalClass;
-    }
     if (blanks == 1 && peek() == '.' && peek(1) != '.') {
         ++at;
         return OptionalPatternLexicalClass;
@@ -461,11 +474,8 @@ LexicalClass const* TokenScanner::scanBlankPattern()
     int blanks = 1;
     while (blanks < 3 && accept('_'))
         ++blanks;
-    if (startsSymbolHere()) {
-        while (skipSymbolCharacter()) {
-        }
+    if (skipName())
         return HeadedBlankLexicalClass;
-    }
     if (blanks == 1 && peek() == '.' && peek(1) != '.') {
         ++at;
         return OptionalBlankLexicalClass;
@@ -494,8 +504,8 @@ std::size_t fileNameLength(std::u16string_view text)
     for (; at < text.size() && !isBlank(text[at]) && !endsRestOfLine(text[at]); ++at) {
         const Unicode c = text[at];
         depth += int(c == '[') - int(c == ']');
-        const bool isNamePart =
-            isSymbolCharacter(c) || (c < 128 && marks.find(char(c)) != marks.npos) || c == '[' || c == ']';
+        const bool isNamePart = goesOnWithSymbol(c, 0) || IsWholeName(c) ||
+                                (c < 128 && marks.find(char(c)) != marks.npos) || c == '[' || c == ']';
         if (depth < 0 || (depth == 0 && !isNamePart))
             break;
     }
@@ -529,8 +539,10 @@ private:
 
 void InitLexicalClasses()
 {
+    // Whole names have none: π is a letter in Greek texts.
     for (int c = 0x2100; c < 0xF900; ++c)
-        if (LexicalClass const* const info = BuiltinLexicalClass(Unicode(c)))
+        if (LexicalClass const* const info = BuiltinLexicalClass(Unicode(c));
+            info && info != SymbolLexicalClass)
             AddCharacterClass(Unicode(c), info);
 }
 
@@ -657,7 +669,8 @@ std::size_t ExponentLength(std::u16string_view number, std::u16string_view rest)
 int TrailingSymbolStart(std::u16string_view text)
 {
     std::size_t start = text.size();
-    while (start > 0 && isSymbolCharacter(text[start - 1]))
+    while (start > 0 && goesOnWithSymbol(text[start - 1], 0) &&
+           (start == text.size() || goesOnWithSymbol(text[start], text[start - 1])))
         --start;
     while (start < text.size() && IsASCIIDigit(text[start]))
         ++start;

@@ -17,13 +17,7 @@ constexpr std::u16string_view OpeningBrackets = u"([{\u230A\u2308", ClosingBrack
 bool isWordCharacter(char16_t c)
 {
     return IsASCIILetter(c) || IsASCIIDigit(c) || c == u'_' || c == u'.' || c == u'%' || c == u'$' ||
-           (c > u'\x7F' && !LexicalClassFor(c));
-}
-
-// Such as ∞, which is a name by itself whatever stands beside it.
-bool isWholeName(char16_t c)
-{
-    return LexicalClassFor(c) == SymbolLexicalClass;
+           (c > u'\x7F' && !LexicalClassFor(c) && !IsWholeName(c));
 }
 
 // Behind the bracket that closes this one; npos when none does.
@@ -52,7 +46,7 @@ std::size_t numberLength(std::u16string_view text)
 // Of the number or name that it begins with: 2x is a number and a name.
 std::size_t wordLength(std::u16string_view text)
 {
-    if (!text.empty() && isWholeName(text[0]))
+    if (!text.empty() && IsWholeName(text[0]))
         return 1;
     const std::size_t number = numberLength(text);
     return number > 0 ? number : std::size_t(std::ranges::find_if_not(text, isWordCharacter) - text.begin());
@@ -158,7 +152,7 @@ Binding loosestIn(std::u16string_view text)
     bool isBehindOperand = false, isApart = false;
     while (!text.empty()) {
         std::size_t length = wordLength(text);
-        bool isWord = length > 0 && !isWholeName(text[0]);
+        bool isWord = length > 0 && !IsWholeName(text[0]);
         if (OpeningBrackets.find(text[0]) != text.npos) {
             length = behindBracket(text, 0);
         } else if (text[0] == u'"') {
@@ -313,7 +307,7 @@ struct Reach
         const std::u16string_view leftWords = withoutBlanks(left), rightWords = withoutBlanks(right);
         if (!leftWords.empty() && !leftWords.ends_with(u"*/")) {
             const char16_t last = leftWords.back();
-            isBehindOperand = isWordCharacter(last) || isWholeName(last) || isAmong(last, ClosingBrackets);
+            isBehindOperand = isWordCharacter(last) || IsWholeName(last) || isAmong(last, ClosingBrackets);
             const bool takesOne = last == u'-' || last == u'/';
             before = bindingOf(lastSign(leftWords)) + int(takesOne);
             isBehindWord = isWordCharacter(last) && left.ends_with(u' ');
@@ -362,7 +356,7 @@ std::u16string_view LastOperandOf(std::u16string_view code)
     const std::u16string text = withBarsAsBrackets(code);
     std::size_t behindNumber = 0;
     for (std::size_t start = 0; start < text.size(); ++start) {
-        const bool isInWord = start > 0 && isWordCharacter(text[start - 1]) && !isWholeName(text[start]);
+        const bool isInWord = start > 0 && isWordCharacter(text[start - 1]) && !IsWholeName(text[start]);
         if (!isInWord)
             behindNumber = start + numberLength(std::u16string_view(text).substr(start));
         if ((!isInWord || start == behindNumber) &&

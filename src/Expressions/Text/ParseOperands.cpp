@@ -257,7 +257,7 @@ TextParser::Step TextParser::readName(char const*& at)
     return Step::Operand;
 }
 
-// The name in link text.
+// The name in link text. Some characters are names by themselves.
 std::string_view TextParser::scanName(char const*& at)
 {
     char const* const start = at;
@@ -267,7 +267,7 @@ std::string_view TextParser::scanName(char const*& at)
         return {start, std::size_t(at - start)};
 
     name.assign(start, at);
-    while (at < end()) {
+    for (bool isWhole = false; !isWhole && at < end();) {
         if (IsNameCharacter(*at)) {
             name += *at++;
             continue;
@@ -279,7 +279,8 @@ std::string_view TextParser::scanName(char const*& at)
                                                           OperatorOfCharacter(character.code).empty() &&
                                                           !IsLinearSyntaxCharacter(character.code)
                                                     : IsNameCharacter(char(character.code));
-        if (character.length == 0 || !isLetter)
+        isWhole = character.code < 0x10000 && IsWholeName(Unicode(character.code));
+        if (character.length == 0 || !isLetter || (isWhole && !name.empty()))
             break;
         std::u16string units;
         AppendCharacter(units, character.code);
