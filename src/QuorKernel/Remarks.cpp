@@ -804,13 +804,13 @@ static std::optional<Remark> remarkOnPair(ExprObject const* name, std::span<Expr
         return Remark{"name", Told("Here {1} is a name. The power is written {2}.", {name->text(), power})};
     if (IsASCIIDigit(typed[1]))
         return std::nullopt;
-    // The sinx of f(x) = sinx, ln2 and sin2x.
+    // The sinx of f(x) = sinx, that of x = 0.5; sinx, ln2 and sin2x. Without any x, cost is none of t.
     const std::size_t beforeNumber = typed.find_first_of(u"0123456789");
     const bool hasNumber = beforeNumber != typed.npos;
     const std::size_t length = hasNumber ? beforeNumber : typed.size() - 1;
     const std::string function = FunctionMeantBy(UnicodeToLinkText(typed.substr(0, length)));
     const ExprRef last = MakeSymbolExpr(UnicodeToLinkText(typed.substr(length)));
-    if (!NameInBooks(function).empty() && (hasNumber || IsAmong(last, letters)))
+    if (!NameInBooks(function).empty() && (hasNumber || IsAmong(last, letters) || ValueOfName(last.get())))
         return remarkOnSpelling(function);
     const ExprRef parts[] = {MakeSymbolExpr(UnicodeToLinkText(typed.substr(0, 1))),
                              MakeSymbolExpr(UnicodeToLinkText(typed.substr(1)))};
