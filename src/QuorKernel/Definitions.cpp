@@ -724,7 +724,8 @@ void keepValues(ExprRef const& name, std::vector<ExprRef> const& parameters, Exp
     addNamesIn(written, names);
     std::erase_if(names, [&](ExprRef const& kept) {
         return kept == name || !ValueOfName(kept.get()) || IsAmong(kept, parameters) ||
-               ContainsLetter(formula.get(), kept.get()) || IsCalledIn(formula.get(), kept);
+               ContainsLetter(formula.get(), kept.get()) || HoldsEntryOf(kept, formula.get()) ||
+               IsCalledIn(formula.get(), kept);
     });
     Kernel::running().values.setKept(name.get(), names);
 }
@@ -767,7 +768,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
             kernel.values.set(target->head(), {}); // a(1) = 1, after a = 2
         kernel.values.setStart(target, value);
     }
-    if (startsFunction && kernel.values.needsStart(target->head()))
+    if (startsFunction && kernel.values.startOf(target))
         return value;
     const ExprRef left = right->isCallOf("ReplaceAll", 2) // is for both sides
                              ? MakeFunctionExpr("ReplaceAll", target, right->part(2))

@@ -138,7 +138,7 @@ bool dependsOn(ExprObject const* letter, ExprObject const* formula, std::span<Sa
         return value.expression && !value.isData &&
                (value.isFunction() || dependsOn(letter, value.expression.get(), said, seen));
     }
-    if (!formula->isCall())
+    if (!formula->isCall() || IsAmong(letter, LettersCountedBy(formula)))
         return false;
     const std::vector<ExprRef> parts = ArgumentsOf(formula);
     if (std::ranges::any_of(parts,

@@ -38,6 +38,11 @@ bool IsObjectName(std::string_view name)
     return std::ranges::find(Objects, name) != std::end(Objects);
 }
 
+bool IsRequestName(std::string_view name)
+{
+    return std::ranges::find(RequestNames, name) != std::end(RequestNames);
+}
+
 void RegisterFrontEndRequests()
 {
     std::vector<FunctionRow> rows;

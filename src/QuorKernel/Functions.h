@@ -43,6 +43,8 @@ std::vector<std::string_view> FunctionNames();
 bool IsFunctionName(std::string_view name);
 // Calls of it are values: they name a notebook or something else that the front end has.
 bool IsObjectName(std::string_view name);
+// Of what the front end does for kernels.
+bool IsRequestName(std::string_view name);
 
 // Longer ones would take too much memory.
 inline constexpr double LongestList = 1 << 25;

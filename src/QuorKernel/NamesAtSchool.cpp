@@ -106,7 +106,7 @@ static std::map<std::string, std::string_view> const& functionsAtSchool()
                     all.emplace(written, function);
         for (auto const& names : {FunctionNames(), AlgebraNames(), DisplayedHeadNames()})
             for (const std::string_view name : names)
-                if (name.size() > 1)
+                if (name.size() > 1 && !IsRequestName(name)) // argument(z) asks nothing of the front end
                     all.emplace(InSmallLetters(name), name);
         return all;
     }();

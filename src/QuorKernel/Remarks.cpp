@@ -482,12 +482,12 @@ bool multipliesMatrices(ExprObject const* call)
     return std::ranges::any_of(factors, isMatrix) && std::ranges::count_if(factors, isList) > 1;
 }
 
-// A letter without a value stands for one.
+// A letter without a value stands for one, unless it waits for what a function is given.
 bool isOneNumber(ExprRef const& operand)
 {
     if (operand->isSymbol()) {
         const ExprRef value = ValueOfName(operand.get());
-        return !value || value->isNumber();
+        return value ? value->isNumber() : !IsAmong(operand, Kernel::running().values.parameters);
     }
     return operand->isNumber() ||
            (IsCalculation(operand.get()) && std::ranges::all_of(ArgumentsOf(operand.get()), isOneNumber));
@@ -690,7 +690,7 @@ static std::optional<Remark> remarkOnFunctionAlone(ExprObject const* call)
     return function.empty() ? std::nullopt : std::optional(remarkOnSpelling(function));
 }
 
-// In sin 30 and sin^2 x a function stands before what it is given; in 30 min and 30 min/h it is a unit.
+// In sin 30, sin^2 x and 1/sin x a function stands before what it is given; in 30 min and 30 min/h it is a unit.
 static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product,
                                                        std::span<ExprRef const> letters)
 {
@@ -705,12 +705,14 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         factors.insert(factors.begin(), first.begin(), first.end());
     }
     for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
-        const bool isRaised = factors[i]->isCallOf(Symbol::Power, 2) && !isDivisor(factors[i]);
-        ExprObject const* const base = isRaised ? factors[i]->part(1) : factors[i].get();
+        ExprObject const* base = factors[i].get();
+        while (base->isCallOf(Symbol::Power, 2))
+            base = base->part(1);
         const bool isLogarithm = IsNameWithIndex(base) && FunctionMeantBy(base->text(1)) == "Log"; // log_2 8
         ExprObject const* const name = isLogarithm ? base->part(1) : base;
         const std::string function = functionWithoutBrackets(name, letters);
-        if (!function.empty() && !isDivisor(factors[i + 1]))
+        const bool isUnit = isDivisor(factors[i]) && NameInBooks(function).empty(); // 2 l/min 5 min
+        if (!function.empty() && !isUnit && !isDivisor(factors[i + 1]))
             return remarkOnSpelling(isLogarithm ? NameAsTyped(base) : function);
     }
     return std::nullopt;
@@ -840,7 +842,8 @@ static std::optional<Remark> remarkOnCalledFormula(ExprObject const* name)
                                   {name->text(), NameAsTyped(unset ? unset : letters.front().get())})};
 }
 
-// E[X] and P(X = 2): nothing calls a number, or is multiplied by a condition.
+// E[X] and P(X = 2): nothing calls a number, or is multiplied by a condition. Nor does anybody who writes
+// invnorm(1 - 0.05) want a formula.
 static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
                                                       std::span<ExprRef const> letters)
 {
@@ -853,10 +856,14 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
     if (std::optional<Remark> remark = isFunction ? std::nullopt : remarkOnCalledFormula(call->head()))
         return remark;
     const std::vector<ExprRef> factors = factorsOf(call);
-    for (std::size_t i = 0; i + 1 < factors.size(); ++i)
-        if (factors[i]->isSymbol() && isOneOf(comparisons, factors[i + 1]->head()) &&
+    for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
+        ExprObject const* const given = factors[i + 1].get();
+        const bool isCalled = isOneOf(comparisons, given->head()) ||
+                              (isWord(factors[i].get()) && given->isCall() && !FindUnsetSymbol(given));
+        if (factors[i]->isSymbol() && isCalled && !ValueOfName(factors[i].get()) &&
             Kernel::running().writtenCalls.contains(std::string_view(factors[i]->text())))
             return Remark{"unknown", TextOnUnknownFunction(factors[i]->text())};
+    }
     return std::nullopt;
 }
 

@@ -89,10 +89,19 @@ void SymbolValues::setStart(ExprObject const* call, ExprRef const& value)
     starts.putOrReplace(call, value);
 }
 
+// Steps of 0.5 lead to u(2.), too.
+static ExprRef withWholeNumber(ExprObject const* part)
+{
+    const bool isWhole = part->isNumber() && std::abs(part->realValue()) <= std::numeric_limits<int>::max() &&
+                         part->realValue() == std::trunc(part->realValue());
+    return isWhole ? MakeIntegerExpr(int(part->realValue())) : ExprRef(part);
+}
+
 ExprRef SymbolValues::startOf(ExprObject const* call) const
 {
-    const ExprRef start = starts.getSize() > 0 ? starts.get(call) : nullptr;
-    return start && needsStart(call->head()) ? start : nullptr;
+    const ExprRef start =
+        starts.getSize() > 0 ? starts.get(ExprMapParts(call, withWholeNumber).get()) : nullptr;
+    return start && (needsStart(call->head()) || !get(call->head()).expression) ? start : nullptr;
 }
 
 std::vector<ExprRef> SymbolValues::startsOf(ExprObject const* function) const

@@ -238,7 +238,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (IsAmong(symbol, kernel.values.open) || IsAmong(symbol, kernel.values.entered))
         return nullptr;
     if (!stored.expression)
-        return request->isSymbol() ? MakeNamedValue(symbol->text()) : nullptr;
+        return request->isSymbol() ? MakeNamedValue(symbol->text()) : kernel.values.startOf(request);
     std::vector<ExprRef> arguments = givenTo(stored, request);
     if (!request->isSymbol() && !stored.takes(int(arguments.size())))
         return nullptr;
