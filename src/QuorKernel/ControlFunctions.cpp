@@ -36,14 +36,12 @@ ExprRef truth(bool value)
     return value ? Symbol::True : Symbol::False;
 }
 
-// x₂ is the second entry of a list x, and so is x_n while n is 2. A₁₂, with two indices, is one of a matrix.
-// Null where there is no such entry.
+// What x₂ is where x is this list. Null where there is no such entry.
 ExprRef entryNamed(ExprRef const& name, ExprRef const& list)
 {
     ExprRef entry = list;
     for (int i = 2; i <= name->length(); ++i) {
-        const ExprRef index = entry->isList() ? Evaluate(name->part(i)) : nullptr;
-        const int place = index && index->isMachineInteger() ? index->integerValue() : 0;
+        const int place = entry->isList() && name->part(i)->isMachineInteger() ? name->partInteger(i) : 0;
         if (place < 1 || place > entry->length())
             return nullptr;
         entry = entry->part(place);
@@ -67,6 +65,8 @@ ExprRef subscripted(ExprObject const* call, EvaluationData& data)
 {
     if (IsAmong(call->part(1), Kernel::running().values.lists) && call->part(2)->isNumber())
         return nullptr;
+    if (const ExprRef place = PlaceNamed(call))
+        return valueOf(place.get(), data);
     const ExprRef variable = VariableNamed(call);
     if (ExprRef function = variable ? callerOf(variable) : nullptr)
         return function;
@@ -77,9 +77,6 @@ ExprRef subscripted(ExprObject const* call, EvaluationData& data)
         if (ExprRef part = variable && IsOwnLabel(call->part(i)) ? nullptr : valueOf(call->part(i), data);
             part && part != ExprRef(call->part(i)))
             shown = ExprReplacePart(shown.get(), i, std::move(part));
-    if (variable && !Kernel::running().values.isOpen(variable.get()))
-        if (ExprRef entry = entryNamed(shown, Evaluate(shown->part(1))))
-            return entry;
     return shown == ExprRef(call) ? nullptr : shown;
 }
 

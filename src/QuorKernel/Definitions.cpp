@@ -276,14 +276,26 @@ void remarkOnLostMeaning(ExprObject const* name, SymbolValues::Value const& valu
                            {name->text(), number->text()}));
 }
 
-// After x = {1, 2}, x_1 = 5 says nothing about the list.
-void remarkOnEntry(ExprObject const* name, ExprObject const* variable)
+void remarkOnEntry(std::string const& name, ExprObject const* list)
 {
-    const ExprRef list = ValueOfName(name->part(1));
-    if (list && list->isList() && !ValueOfName(variable) && !IsNameWithIndex(Evaluate(name).get()))
-        Kernel::running().report("Set", "entry",
-                                 Told("{1} has a value of its own now. {2}[[1]] = 5 changes the list {2}.",
-                                      {NameAsTyped(name), name->text(1)}));
+    Kernel::running().report("Set", "entry",
+                             Told("{1} is an entry of the list {2} now.", {name, NameAsTyped(list)}));
+}
+
+// After x_1 = 5 the list x = {1, 2} takes that name.
+void takeNamesOfEntries(ExprObject const* name, ExprObject const* list)
+{
+    constexpr int mostNamedByHand = 9;
+    SymbolValues& values = Kernel::running().values;
+    for (int i = 1; i <= std::min(list->length(), mostNamedByHand); ++i) {
+        const ExprRef entry = MakeFunctionExpr("Subscript", ExprRef(name), MakeIntegerExpr(i)),
+                      variable = VariableWithIndex(entry.get()),
+                      value = values.get(variable.get()).expression;
+        if (value && value != ExprRef(list->part(i)))
+            remarkOnEntry(NameAsTyped(entry.get()), name);
+        if (value)
+            values.set(variable.get(), {});
+    }
 }
 
 // What solutions say of a name or a function: x = solve(x^2 = 4, x), y(t) = dsolve(y' = y, y, t), and the
@@ -386,13 +398,16 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
             std::strcmp(target->text(), "$InterfaceEnvironment") == 0 && !ValueOfName(target);
         const SymbolValues::Value given{.expression = value, .isDelayed = isDelayed, .written = written};
         remarkOnLostMeaning(target, given);
+        if (value->isList())
+            takeNamesOfEntries(target, value);
         Kernel::running().values.set(target, given);
         if (isGreeting)
             Kernel::running().openParallelLinks();
         return true;
     }
     if (const ExprRef variable = VariableWithIndex(target)) {
-        remarkOnEntry(target, variable.get());
+        if (const ExprRef place = PlaceNamed(target))
+            return assignPart(place.get(), value);
         return assign(variable.get(), value, isDelayed, written);
     }
     if (target->isCallOf(Symbol::Part) && !isDelayed)
@@ -750,6 +765,8 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     if (!isValue(value))
         return nullptr;
     ExamineAssumption(target, value.get());
+    if (const ExprRef place = kernel.isStatement(call) ? PlaceNamed(target) : nullptr)
+        remarkOnEntry(NameAsTyped(target), place->part(1));
     if (!wouldHoldItself(target, value.get()) && assign(target, value.get(), false, written)) {
         if (written) // with other letters
             keepValues(VariableNamed(target), {}, call->part(2), value);

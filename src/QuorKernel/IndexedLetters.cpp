@@ -131,6 +131,39 @@ bool IsName(ExprObject const* expression)
     return expression->isSymbol() || IsNameWithIndex(expression);
 }
 
+static bool hasEntry(ExprRef list, std::span<ExprRef const> places)
+{
+    for (ExprRef const& place : places) {
+        const int number = list->isList() && place->isMachineInteger() ? place->integerValue() : 0;
+        if (number < 1 || number > list->length())
+            return false;
+        list = list->part(number);
+    }
+    return true;
+}
+
+ExprRef PlaceNamed(ExprObject const* name)
+{
+    SymbolValues const& values = Kernel::running().values;
+    if (!IsNameWithIndex(name) || IsAmong(VariableWithIndex(name), values.open))
+        return nullptr;
+    const std::vector<ExprRef> parts = ArgumentsOf(name);
+    for (std::size_t own = parts.size() - 1; own > 0; --own) { // Y_P₂ is an entry of Y_P, or else of Y
+        const std::span<ExprRef const> known(parts.data(), own);
+        const ExprRef list = own > 1 ? MakeFunctionExpr(name->head(), known) : parts[0];
+        const ExprRef stored = ValueOfName(list.get());
+        if (!stored || IsAmong(VariableNamed(list.get()), values.open))
+            continue;
+        std::vector<ExprRef> places(parts.begin() + std::ptrdiff_t(own), parts.end());
+        std::ranges::transform(places, places.begin(), Evaluate, &ExprRef::get);
+        if (!hasEntry(stored->isList() ? stored : Evaluate(list.get()), places))
+            continue;
+        places.insert(places.begin(), list);
+        return MakeFunctionExpr(Symbol::Part, std::span(places));
+    }
+    return nullptr;
+}
+
 static std::vector<ExprRef> indicesIn(ExprRef const& written)
 {
     const std::vector<ExprRef> factors = ArgumentsOf(written.get());

@@ -24,11 +24,13 @@ private:
 
 // As a sum and a product do, whose letter is a whole number.
 bool CountsByLetter(ExprObject const* call);
-// Whether it is a name such as x₀, which has nothing to do with what x and x(t) are. Without a value of its
-// own, x₂ is the second entry of a list x.
+// Whether it is a name such as x₀, which has nothing to do with what x and x(t) are.
 bool IsNameWithIndex(ExprObject const* expression);
 // x or x₀.
 bool IsName(ExprObject const* expression);
+// Where x is a list that has this entry, x₂ is x[[2]], and so is x_n while n is 2. A₁₂, with two indices, is
+// one of a matrix. Null for what is a name of its own.
+ExprRef PlaceNamed(ExprObject const* name);
 // A name or anything else, as it is written, with all of its indices. Letters or numbers beside each other
 // are one each: a_i j and a_1 2 have two. In a_2 n the number is a factor.
 ExprRef WithEachIndex(ExprObject const* indexed);

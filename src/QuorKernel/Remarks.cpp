@@ -690,7 +690,8 @@ static std::optional<Remark> remarkOnFunctionAlone(ExprObject const* call)
     return function.empty() ? std::nullopt : std::optional(remarkOnSpelling(function));
 }
 
-// In sin 30, sin^2 x and 1/sin x a function stands before what it is given; in 30 min and 30 min/h it is a unit.
+// In sin 30, sin^2 x and 1/sin x a function stands before what it is given; in 30 min and 30 min/h it is a
+// unit.
 static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product,
                                                        std::span<ExprRef const> letters)
 {
@@ -1161,21 +1162,24 @@ static std::optional<Remark> remarkOnKeptValue(ExprObject const* part, std::vect
     return remark;
 }
 
-// Of a list x with three entries, x₀ and x₄ are letters.
-static std::optional<Remark> remarkOnMissingEntry(ExprObject const* value)
+// Of a list x with three entries, x₀ and x₄ are letters. What a function is given for x may have more.
+static std::optional<Remark> remarkOnMissingEntry(ExprObject const* value,
+                                                  std::vector<ExprRef> const& parameters)
 {
     std::optional<Remark> remark;
     if (IsNameWithIndex(value)) {
-        const ExprRef list = value->part(2)->isMachineInteger() ? ValueOfName(value->part(1)) : nullptr;
+        const int place = value->part(2)->isMachineInteger() ? value->partInteger(2) : 1;
+        const ExprRef list = ValueOfName(value->part(1));
         const std::string name = value->text(1);
-        if (list && list->isList() && list->length() > 0 && !ValueOfName(value))
+        if (list && list->isList() && (place < 1 || place > list->length()) && !ValueOfName(value) &&
+            !IsAmong(value->part(1), parameters))
             remark = {"part", Told("{1} is no entry of {2}, which has those from {3} to {4}.",
                                    {NameAsTyped(value), name, name + "_1",
                                     name + '_' + std::to_string(list->length())})};
         return remark;
     }
     for (int i = 1; value->isCall() && !remark && i <= value->length(); ++i)
-        remark = remarkOnMissingEntry(value->part(i));
+        remark = remarkOnMissingEntry(value->part(i), parameters);
     return remark;
 }
 
@@ -1197,7 +1201,7 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
         return remark;
     if (std::vector<ExprRef> functions; std::optional<Remark> remark = remarkOnKeptValue(input, functions))
         return remark;
-    if (std::optional<Remark> remark = remarkOnMissingEntry(value.get()))
+    if (std::optional<Remark> remark = remarkOnMissingEntry(value.get(), ParametersDefinedBy(input)))
         return remark;
     return remarkOnComplexNumber(input, value);
 }

@@ -530,7 +530,7 @@ TEST(Results, StandInWhatShowsThemLiveAndAskNobodyThere)
           std::pair("{Solve[x^2 == 5 x - 6, x], Plot[x, {x, 0, 1}]}", R"(RowBox[List["x", "=", "3"]])"),
           std::pair("Table[r, {r, ReplaceAll[x, Solve[x^2 == 4, x]]}]", R"("-2")"),
           std::pair("ReplaceAll[D[x^3, x], x -> 2]", R"("12")"),
-          std::pair("Block[{list = {7, 8}, n$$ = 2}, Subscript[list, n$$]]", R"("8")"), // n of a slider
+          std::pair("list = {7, 8}; n$$ = 2; Subscript[list, n$$]", R"("8")"), // n of a slider
           std::pair("Derivative[1][Sin][Pi]", R"("-1")"), std::pair("1 Pi", R"(List["\:03C0")"),
           std::pair("Integrate[Cos[b x]/(x^2 + 1), {x, 0, Infinity}]", "Integrate")}) {
         kernel.send("EvaluatePacket[FrontEnd`SynchronousDynamicEvaluate[ToBoxes[" + std::string(value) +
