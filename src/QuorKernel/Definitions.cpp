@@ -406,7 +406,7 @@ bool assign(ExprObject const* target, ExprObject const* value, bool isDelayed,
         return true;
     }
     if (const ExprRef variable = VariableWithIndex(target)) {
-        if (const ExprRef place = PlaceNamed(target))
+        if (const ExprRef place = HasLabel(target) ? nullptr : PlaceNamed(target))
             return assignPart(place.get(), value);
         return assign(variable.get(), value, isDelayed, written);
     }
@@ -510,9 +510,8 @@ bool isKnownFunction(ExprObject const* target, ExprObject const* value)
         !(ContainsAnyLetter(value, letters) || std::ranges::any_of(letters, hasEntry)))
         return false;
     const std::string_view name = target->head()->text();
-    return IsSystemName(name) && NameInBooks(name).empty() &&
-           (Kernel::running().functionsNamed.contains(name) ||
-            !(HasOperatorForm(target->head()) || target->isCallOf(Symbol::Part)));
+    return IsSystemName(name) && (Kernel::running().functionsNamed.contains(name) ||
+                                  !(HasOperatorForm(target->head()) || target->isCallOf(Symbol::Part)));
 }
 
 // After l = {1, 2}, l[1] = 5 and l[k] = k^2 in a loop would make a function of the list.
@@ -745,13 +744,33 @@ void keepValues(ExprRef const& name, std::vector<ExprRef> const& parameters, Exp
     Kernel::running().values.setKept(name.get(), names);
 }
 
+// Of T_2s = 540: v_0t is a product.
+void remarkOnLongIndex(ExprObject const* target)
+{
+    const bool isMeantAsName = target->isCallOf(Symbol::Times, 2) && IsNameWithIndex(target->part(1)) &&
+                               target->part(1)->length() == 2 && target->part(1, 2)->isMachineInteger() &&
+                               target->part(2)->isSymbol();
+    if (!isMeantAsName)
+        return;
+    const std::string name = target->part(1)->text(1),
+                      index = std::to_string(target->part(1)->partInteger(2)),
+                      letter = target->part(2)->text();
+    Kernel::running().report("Set", "index",
+                             Told("This is an equation, and {1} a product. The name is written {2}.",
+                                  {name + '_' + index + ' ' + letter, name + "_(" + index + letter + ')'}));
+}
+
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
     if (isKnownFunction(target, call->part(2))) {
-        kernel.report("Set", "used", TextOnNameInUse(target->head()->text()));
-        throw NoValueSignal();
+        const std::string_view name = target->head()->text(), inBooks = NameInBooks(name);
+        kernel.report("Set", "used",
+                      inBooks.empty() ? TextOnNameInUse(name)
+                                      : Told("This is an equation: {1} is a function already.", {inBooks}));
+        if (inBooks.empty())
+            throw NoValueSignal();
     }
     const ExprRef given = withFunctionsGiven(target, call->part(2));
     ExprRef value = given;
@@ -765,7 +784,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     if (!isValue(value))
         return nullptr;
     ExamineAssumption(target, value.get());
-    if (const ExprRef place = kernel.isStatement(call) ? PlaceNamed(target) : nullptr)
+    if (const ExprRef place = kernel.isStatement(call) && !HasLabel(target) ? PlaceNamed(target) : nullptr)
         remarkOnEntry(NameAsTyped(target), place->part(1));
     if (!wouldHoldItself(target, value.get()) && assign(target, value.get(), false, written)) {
         if (written) // with other letters
@@ -787,6 +806,8 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     }
     if (startsFunction && kernel.values.startOf(target))
         return value;
+    if (kernel.isStatement(call))
+        remarkOnLongIndex(target);
     const ExprRef left = right->isCallOf("ReplaceAll", 2) // is for both sides
                              ? MakeFunctionExpr("ReplaceAll", target, right->part(2))
                              : ExprRef(target);

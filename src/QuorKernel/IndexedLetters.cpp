@@ -131,6 +131,13 @@ bool IsName(ExprObject const* expression)
     return expression->isSymbol() || IsNameWithIndex(expression);
 }
 
+bool HasLabel(ExprObject const* name)
+{
+    const std::vector<ExprRef> parts = ArgumentsOf(name);
+    return IsNameWithIndex(name) && std::any_of(parts.begin() + 1, parts.end(),
+                                                [](ExprRef const& index) { return IsOwnLabel(index.get()); });
+}
+
 static bool hasEntry(ExprRef list, std::span<ExprRef const> places)
 {
     for (ExprRef const& place : places) {
@@ -145,7 +152,9 @@ static bool hasEntry(ExprRef list, std::span<ExprRef const> places)
 ExprRef PlaceNamed(ExprObject const* name)
 {
     SymbolValues const& values = Kernel::running().values;
-    if (!IsNameWithIndex(name) || IsAmong(VariableWithIndex(name), values.open))
+    const ExprRef variable = VariableWithIndex(name);
+    if (!variable || IsAmong(variable, values.open) ||
+        (HasLabel(name) && values.get(variable.get()).expression))
         return nullptr;
     const std::vector<ExprRef> parts = ArgumentsOf(name);
     for (std::size_t own = parts.size() - 1; own > 0; --own) { // Y_P₂ is an entry of Y_P, or else of Y

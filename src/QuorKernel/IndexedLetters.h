@@ -28,6 +28,8 @@ bool CountsByLetter(ExprObject const* call);
 bool IsNameWithIndex(ExprObject const* expression);
 // x or x₀.
 bool IsName(ExprObject const* expression);
+// As T_m, which gets a value of its own in T_m = mean(T), also while T is a list and m a number.
+bool HasLabel(ExprObject const* name);
 // Where x is a list that has this entry, x₂ is x[[2]], and so is x_n while n is 2. A₁₂, with two indices, is
 // one of a matrix. Null for what is a name of its own.
 ExprRef PlaceNamed(ExprObject const* name);

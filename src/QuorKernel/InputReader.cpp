@@ -761,6 +761,15 @@ static void findLettersAlone(ExprObject const* input, std::set<std::string, std:
         findLettersAlone(input->part(i), letters);
 }
 
+// As that of # 1st part, unlike #^2 &.
+static bool hasSlotAlone(ExprObject const* part)
+{
+    if (part->isAtom() || part->isCallOf(Symbol::Function))
+        return false;
+    return part->isCallOf(Symbol::Slot) || hasSlotAlone(part->head()) ||
+           std::ranges::any_of(ArgumentsOf(part), hasSlotAlone, &ExprRef::get);
+}
+
 std::vector<ExprRef> ReadInput(ExprObject const* input, std::set<std::string> const& givenFunctions)
 {
     TypedInput typed(tokensIn(input));
@@ -778,6 +787,11 @@ std::vector<ExprRef> ReadInput(ExprObject const* input, std::set<std::string> co
     if (std::ranges::any_of(expressions, hasEmptyPlace, &ExprRef::get))
         throw SyntaxFault{int(LinkTextToUnicode(PlainTextOfBoxes(input).c_str()).find_first_of(emptyPlaces)),
                           Told("A place is still empty.")};
+    if (std::ranges::any_of(expressions, hasSlotAlone, &ExprRef::get))
+        throw SyntaxFault{
+            int(LinkTextToUnicode(PlainTextOfBoxes(input).c_str()).find(u'#')),
+            Told("# stands for what is given to a function that ends with &. A remark is written "
+                 "(* like this *).")};
     return expressions;
 }
 

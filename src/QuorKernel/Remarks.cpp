@@ -607,6 +607,11 @@ static std::optional<Remark> remarkOnFormula(ExprObject const* formula)
         return remark;
     if (IsCalculation(formula))
         return remarkOnOperands(formula);
+    for (ExprRef const& condition :
+         ConnectsConditions(formula) ? ArgumentsOf(formula) : std::vector<ExprRef>())
+        if (condition->isNumber()) // as two resistors beside each other: R_1 || R_2
+            return Remark{"condition",
+                          Told("{1} is no condition, as 0 < x < 5 is.", {textOf(condition.get())})};
     if (formula->isCallOf(Symbol::Part)) // {1, 2}[[3]] + 1
         return remarkOnCall(formula);
     const bool isMisspelt = !IsFormula(formula) && !isKnownHead(formula->head()); // y[x] is a function of x
@@ -623,10 +628,6 @@ std::optional<Remark> RemarkOn(ExprObject const* value)
         return remarkOnFormula(value);
     if (value->isSymbol())
         return std::nullopt;
-    if (value->isCallOf(Symbol::Slot))
-        return Remark{"slot",
-                      Told("# stands for what is given to a function that ends with &. A remark is written "
-                           "(* like this *).")};
     if (!value->isCall() || holdsContent(value))
         return std::nullopt;
     if (IsGraphics(value))
@@ -862,6 +863,7 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
         const bool isCalled = isOneOf(comparisons, given->head()) ||
                               (isWord(factors[i].get()) && given->isCall() && !FindUnsetSymbol(given));
         if (factors[i]->isSymbol() && isCalled && !ValueOfName(factors[i].get()) &&
+            !IsAmong(factors[i], letters) &&
             Kernel::running().writtenCalls.contains(std::string_view(factors[i]->text())))
             return Remark{"unknown", TextOnUnknownFunction(factors[i]->text())};
     }
