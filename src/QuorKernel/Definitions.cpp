@@ -499,8 +499,7 @@ ExprRef refuseFunction(ExprObject const* target, ExprObject const* call)
     return nullptr;
 }
 
-// gamma(v) = 1/sqrt(1 - v^2) would make no function, and gamma(1/2) be another number than was meant. So
-// would power(u, i) = u i, unlike u^i = u i.
+// Gamma[v] = 1/Sqrt[1 - v^2] would make no function, and Gamma[1/2] be another number than was meant.
 bool isKnownFunction(ExprObject const* target, ExprObject const* value)
 {
     const std::vector<ExprRef> letters = ArgumentsOf(target);
@@ -510,8 +509,7 @@ bool isKnownFunction(ExprObject const* target, ExprObject const* value)
         !(ContainsAnyLetter(value, letters) || std::ranges::any_of(letters, hasEntry)))
         return false;
     const std::string_view name = target->head()->text();
-    return IsSystemName(name) && (Kernel::running().functionsNamed.contains(name) ||
-                                  !(HasOperatorForm(target->head()) || target->isCallOf(Symbol::Part)));
+    return IsSystemName(name) && !(HasOperatorForm(target->head()) || target->isCallOf(Symbol::Part));
 }
 
 // After l = {1, 2}, l[1] = 5 and l[k] = k^2 in a loop would make a function of the list.
@@ -760,17 +758,36 @@ void remarkOnLongIndex(ExprObject const* target)
                                   {name + '_' + index + ' ' + letter, name + "_(" + index + letter + ')'}));
 }
 
+void takeValueFromFunction(ExprObject const* name)
+{
+    SymbolValues& values = Kernel::running().values;
+    if (const SymbolValues::Value former = values.get(name); former.expression && !former.isFunction())
+        values.set(name, {});
+}
+
+// After gamma(v) = 1/sqrt(1 - v^2) the name is that of the user's function.
+void remarkOnOwnFunction(ExprObject const* function)
+{
+    const std::string name = NameAsTyped(function), known = FunctionOfSystem(name);
+    if (!known.empty() && !ValueOfName(function) && !(function->isSymbol() && IsSystemName(function->text())))
+        Kernel::running().report(
+            "Set", "own",
+            Told("{1} is your function now. The one of before is written {2}.", {name, known + "[x]"}));
+}
+
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
     if (isKnownFunction(target, call->part(2))) {
         const std::string_view name = target->head()->text(), inBooks = NameInBooks(name);
-        kernel.report("Set", "used",
-                      inBooks.empty() ? TextOnNameInUse(name)
-                                      : Told("This is an equation: {1} is a function already.", {inBooks}));
-        if (inBooks.empty())
+        if (!StandsInEquations(name)) {
+            kernel.report("Set", "used", TextOnNameInUse(name));
             throw NoValueSignal();
+        }
+        kernel.report(
+            "Set", "used",
+            Told("This is an equation: {1} is a function already.", {inBooks.empty() ? name : inBooks}));
     }
     const ExprRef given = withFunctionsGiven(target, call->part(2));
     ExprRef value = given;
@@ -800,8 +817,7 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
         return Evaluate(AsCondition(call).get());
     const bool startsFunction = isStart(target);
     if (startsFunction) {
-        if (!kernel.values.get(target->head()).isFunction())
-            kernel.values.set(target->head(), {}); // a(1) = 1, after a = 2
+        takeValueFromFunction(target->head()); // a(1) = 1, after a = 2
         kernel.values.setStart(target, value);
     }
     if (startsFunction && kernel.values.startOf(target))
@@ -852,8 +868,8 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     call = whole.get();
     const bool isAsInBooks = target != call->part(1);
     const ExprRef former = ValueOfName(call->part(1)->head()); // while k is 2, f_k is what f_2 will be
-    if (!values.get(target->head()).isFunction() && IsCalledIn(call->part(2), target->head()))
-        values.set(target->head(), {}); // w(n) = n w(n - 1), after w = 1
+    if (IsCalledIn(call->part(2), target->head()))
+        takeValueFromFunction(target->head()); // w(n) = n w(n - 1), after w = 1
     OpenSymbols open(values.open), toCome(values.parameters), lists(values.lists), called(values.called);
     for (ExprRef const& parameter : parameters) {
         toCome.add(parameter.get());
@@ -1029,6 +1045,7 @@ ExprRef set(ExprObject const* call, EvaluationData& data)
     const ExprRef target = withPatterns(call->part(1));
     if (!IsFunctionPattern(target.get()))
         return giveValue(target.get(), call);
+    remarkOnOwnFunction(target->head());
     if (const std::vector<ExprRef> counted = countedAmong(parametersIn(target.get())); !counted.empty()) {
         std::vector<ExprRef> plain;
         for (ExprRef const& name : counted)
@@ -1075,8 +1092,10 @@ ExprRef clear(ExprObject const* call, EvaluationData&)
     std::ranges::transform(names, names.begin(), VariableNamed, &ExprRef::get);
     if (names.empty() || std::ranges::find(names, nullptr) != names.end())
         return nullptr;
-    for (ExprRef const& name : names)
+    for (ExprRef const& name : names) {
         Kernel::running().values.set(name.get(), {});
+        Kernel::running().values.set(OwnFunctionBeside(name.get()).get(), {});
+    }
     return Symbol::Null;
 }
 

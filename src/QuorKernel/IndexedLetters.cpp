@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Expressions/VariableNames.h"
 #include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/FormWriter.h"
 #include "QuorKernel/Functions.h"
@@ -199,7 +200,7 @@ bool IsConstantOfSolution(ExprObject const* expression)
 std::string NameAsTyped(ExprObject const* name)
 {
     if (!IsNameWithIndex(name)) {
-        std::string text = name->isSymbol() ? name->text() : "";
+        std::string text(name->isSymbol() ? WrittenVariableName(name->text()) : "");
         if (text.starts_with(variablePrefix)) // Subscript`f`1
             std::ranges::replace(text.erase(0, variablePrefix.size()), '`', '_');
         return text;

@@ -103,9 +103,10 @@ public:
     // whether a product would need no brackets: then a call may be meant.
     std::map<std::string, bool, std::less<>> writtenCalls;
     std::set<std::string, std::less<>> writtenFactors; // those before a *
-    std::set<std::string, std::less<>> functionsNamed; // Power for power(2, 3), but not for 2^3
-    std::string factorBehindCall;                      // the 2 of diff(x^3, x)(2)
-    ExprRef inputRead;                                 // as it was typed
+    bool namesLog = false;                             // without a base
+    bool hasToldBaseOfLog = false;
+    std::string factorBehindCall; // the 2 of diff(x^3, x)(2)
+    ExprRef inputRead;            // as it was typed
     // By which functions were said to be constant: A after P(A) = 0.3.
     std::map<std::string, std::string> lettersOfConstants;
     TypedInput* typedInput = nullptr; // that is being read

@@ -113,7 +113,7 @@ static std::map<std::string, std::string_view> const& functionsAtSchool()
     return functions;
 }
 
-static std::string functionNamed(std::string_view written)
+std::string FunctionOfSystem(std::string_view written)
 {
     if (IsKnownFunction(written))
         return std::string(written);
@@ -127,18 +127,18 @@ std::string FunctionMeantBy(std::string_view written)
     const SymbolValues::Value value = Kernel::running().values.get(symbol.get());
     if (value.expression)
         return value.isFunction() ? std::string(written) : std::string();
-    return functionNamed(written);
+    return FunctionOfSystem(written);
 }
 
 bool IsAlsoLetter(std::string_view written)
 {
     constexpr std::string_view functions[] = {"Beta", "Gamma", "N", "Zeta"};
-    return std::ranges::find(functions, functionNamed(written)) != std::end(functions);
+    return std::ranges::find(functions, FunctionOfSystem(written)) != std::end(functions);
 }
 
 bool IsFactorByItsValue(std::string_view written)
 {
-    return FunctionMeantBy(written).empty() && !functionNamed(written).empty();
+    return FunctionMeantBy(written).empty() && !FunctionOfSystem(written).empty();
 }
 
 std::vector<std::string> NamesAtSchool()
@@ -151,6 +151,11 @@ std::string_view NameInBooks(std::string_view function)
 {
     auto const* const book = std::ranges::find(bookNames, function, &OtherName::function);
     return book == std::end(bookNames) ? std::string_view() : book->written;
+}
+
+bool StandsInEquations(std::string_view function)
+{
+    return !NameInBooks(function).empty() || function == "Abs" || function == "Sqrt";
 }
 
 std::string InverseInBooks(std::string_view function)

@@ -9,6 +9,10 @@
 // What shows something is called as well, as Disk({0, 0}) in a figure. So is the algebra where it is missing:
 // whoever asks for it learns what to install.
 bool IsKnownFunction(std::string_view name);
+// The function that has this name at school, also where the user has another one. Empty without any.
+std::string FunctionOfSystem(std::string_view written);
+// As sin in sin(x) = x/2, where nobody says what a function is to be.
+bool StandsInEquations(std::string_view function);
 // How a name before round brackets is called: Sin for sin. Empty where it is a factor: a letter, a name that
 // nobody knows, or one to which the user has given a value.
 std::string FunctionMeantBy(std::string_view written);

@@ -4,6 +4,7 @@
 #include "Expressions/Links/LinkStrings.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "Expressions/VariableNames.h"
 #include "Foundation/Text/CharacterClasses.h"
 #include "QuorKernel/AlgebraFunctions.h"
 #include "QuorKernel/CallForms.h"
@@ -236,7 +237,7 @@ Remark remarkOnUnknown(ExprObject const* call)
 {
     if (std::optional<Remark> remark = remarkOnOtherSpelling(call->head()))
         return *std::move(remark);
-    std::string_view name = call->head()->text();
+    std::string_view name = WrittenVariableName(call->head()->text());
     name.remove_prefix(name.rfind('`') + 1);
     if (IsAlgebraName(name))
         return {"standin", Told("This is only a small calculator. It cannot evaluate {1}.", {textOf(call)}) +
@@ -713,7 +714,7 @@ static std::optional<Remark> remarkOnForgottenBrackets(ExprObject const* product
         const bool isLogarithm = IsNameWithIndex(base) && FunctionMeantBy(base->text(1)) == "Log"; // log_2 8
         ExprObject const* const name = isLogarithm ? base->part(1) : base;
         const std::string function = functionWithoutBrackets(name, letters);
-        const bool isUnit = isDivisor(factors[i]) && NameInBooks(function).empty(); // 2 l/min 5 min
+        const bool isUnit = isDivisor(factors[i]) && function == "Min"; // 2 l/min 5 min
         if (!function.empty() && !isUnit && !isDivisor(factors[i + 1]))
             return remarkOnSpelling(isLogarithm ? NameAsTyped(base) : function);
     }
@@ -859,13 +860,12 @@ static std::optional<Remark> remarkOnLetterAsFunction(ExprObject const* call,
         return remark;
     const std::vector<ExprRef> factors = factorsOf(call);
     for (std::size_t i = 0; i + 1 < factors.size(); ++i) {
-        ExprObject const* const given = factors[i + 1].get();
+        ExprObject const *const name = factors[i].get(), *const given = factors[i + 1].get();
         const bool isCalled = isOneOf(comparisons, given->head()) ||
-                              (isWord(factors[i].get()) && given->isCall() && !FindUnsetSymbol(given));
-        if (factors[i]->isSymbol() && isCalled && !ValueOfName(factors[i].get()) &&
-            !IsAmong(factors[i], letters) &&
-            Kernel::running().writtenCalls.contains(std::string_view(factors[i]->text())))
-            return Remark{"unknown", TextOnUnknownFunction(factors[i]->text())};
+                              (isWord(name) && given->isCall() && !FindUnsetSymbol(given));
+        if (name->isSymbol() && isCalled && !IsAmong(factors[i], letters) &&
+            Kernel::running().writtenCalls.contains(std::string_view(name->text())))
+            return Remark{"unknown", TextOnUnknownFunction(name->text())};
     }
     return std::nullopt;
 }
@@ -1203,6 +1203,9 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
         return remark;
     if (std::vector<ExprRef> functions; std::optional<Remark> remark = remarkOnKeptValue(input, functions))
         return remark;
+    if (value->isNumber() && Kernel::running().namesLog &&
+        !std::exchange(Kernel::running().hasToldBaseOfLog, true))
+        return Remark{"base", Told("log is the natural logarithm, ln. The one with the base 10 is lg.")};
     if (std::optional<Remark> remark = remarkOnMissingEntry(value.get(), ParametersDefinedBy(input)))
         return remark;
     return remarkOnComplexNumber(input, value);

@@ -453,10 +453,10 @@ std::string functionCalled(std::string_view source, std::size_t bracket, std::st
     if (IsParameter(name, before))
         return input.makesFunction(name) || argumentsIn(inside).size() > 1 ? std::string(name)
                                                                            : std::string();
+    if (std::string own = input.ownFunction(name); !own.empty())
+        return own;
     if (function.empty())
         return input.makesFunction(name) || isDifferential(name) ? std::string(name) : std::string();
-    if (function != symbol && InSmallLetters(symbol) != symbol && input.makesFunction(name))
-        return std::string(name); // TR(q) = p(q) q, beside Tr
     const bool lacksSecond = (name == "D" || function == "Beta") &&
                              !mayHold(",", source.substr(bracket + 1)) &&
                              !input.makesFunction(name); // D (1 + g) and beta (1 - s)
@@ -506,6 +506,47 @@ bool TypedInput::makesFunction(std::string_view name)
     return function->second = isMadeFunction(name, text) || (isDerived(name, text) && !isFormula) ||
                               (!isFormula && !values.startsOf(symbol.get()).empty()) ||
                               std::ranges::any_of(*results, calls);
+}
+
+// As v stands in sqrt(1 - v^2) and in v_1.
+static bool holdsLetter(std::string_view letter, std::string_view source)
+{
+    letter = WithoutBlanksBehind(WithoutBlanksBefore(letter));
+    for (std::size_t at = source.find(letter); at != source.npos; at = source.find(letter, at + 1))
+        if (endOfWord(source, at) == at + letter.size() && startOfName(source, at) == at)
+            return !letter.empty();
+    return false;
+}
+
+// In sin(x) = 1/2, sqrt(x) = x - 2 and det(A) = 5 nobody says what the function is. A letter is always the
+// user's.
+bool TypedInput::definesOwn(std::string_view name) const
+{
+    const bool isOfEquations = StandsInEquations(FunctionOfSystem(name));
+    return std::ranges::any_of(placesOf(name, text), [&](std::size_t at) {
+        const std::size_t bracket = text.find('(', at);
+        if (bracket == text.npos || text.find_first_not_of(' ', at + name.size()) != bracket ||
+            !definesFunction(text, at, bracket))
+            return false;
+        const std::string_view inside = insideOpenBracket(std::string_view(text).substr(bracket + 1)),
+                               rest = std::string_view(text).substr(bracket + 1 + inside.size()),
+                               body = rest.substr(0, rest.find_first_of(";\n"));
+        const auto isIn = [body](std::string_view letter) { return holdsLetter(letter, body); };
+        return FromUTF8(name).size() == 1 ||
+               (!isOfEquations && std::ranges::any_of(argumentsIn(inside), isIn));
+    });
+}
+
+std::string TypedInput::ownFunction(std::string_view name) const
+{
+    const std::string symbol = NameOfSign(UnicodeToLinkText(FromUTF8(name)));
+    if (FunctionOfSystem(symbol).empty() && !IsConstant(symbol))
+        return {};
+    const ExprRef meant = SymbolOfInput(symbol, Kernel::running().currentContext),
+                  own = IsSystemName(symbol) ? OwnFunctionBeside(meant.get()) : meant;
+    SymbolValues const& values = Kernel::running().values;
+    const bool isThere = values.get(own.get()).isFunction() || !values.startsOf(own.get()).empty();
+    return isThere || definesOwn(name) ? own->text() : std::string();
 }
 
 bool IsParameter(std::string_view name, std::string_view before)
@@ -817,7 +858,9 @@ std::string WithSquareBrackets(std::string_view source, std::span<ExprRef const>
             const std::size_t start = function.empty() ? result.size() : result.rfind(name);
             if (!function.empty()) {
                 result.replace(start, name.size(), function);
-                Kernel::running().functionsNamed.insert(function);
+                Kernel::running().namesLog |=
+                    InSmallLetters(name) == "log" &&
+                    argumentsIn(insideOpenBracket(source.substr(at + 1))).size() == 1;
             } else if (holdsEquation(source, at))
                 result += function = EquationInBrackets;
             else if (const std::string typed = NameAsTyped(name, operands);

@@ -34,6 +34,9 @@ public:
     explicit TypedInput(std::string tokens) : text(std::move(tokens)) {}
     // As by f[x_] := x^2, and after f(0) = 1.
     bool makesFunction(std::string_view name);
+    // The symbol of a function of the user's that has the name of another one: gamma beside Gamma, and N$$0
+    // beside N. Empty where the other one is meant.
+    std::string ownFunction(std::string_view name) const;
 
     // That are functions, too, and stand without brackets: N (1 - N/K) calls nothing.
     std::set<std::string, std::less<>> lettersAlone;
@@ -50,6 +53,8 @@ public:
     std::vector<ExprRef> derivedBy;
 
 private:
+    bool definesOwn(std::string_view name) const;
+
     std::string const text;
     std::optional<std::vector<ExprRef>> results; // that it takes up
     std::map<std::string, bool> functions;       // as far as somebody has asked

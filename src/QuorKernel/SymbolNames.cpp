@@ -49,6 +49,11 @@ bool CallsOwnFunction(ExprObject const* call)
     return !name.empty() && (!IsSystemName(name) || IsNamedValue(name)); // e(n) may be a sequence
 }
 
+ExprRef OwnFunctionBeside(ExprObject const* name)
+{
+    return MakeSymbolExpr(std::string(name->text()) + "$$0"); // which shows as N
+}
+
 ExprRef SymbolOfInput(std::string_view name, std::string_view context)
 {
     name = ShortSymbolName(name);

@@ -73,11 +73,13 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
     if (!former.isLocal && !value.isLocal) // a loop that counts by it ends some time
         kept.removeKey(symbol);
     value.isData = value.expression && isAllOf(value.expression.get(), isNumberOrText);
-    if (value.expression)
+    if (value.expression) {
         values.putOrReplace(symbol, std::move(value));
-    else if (values.removeKey(symbol))
+    } else {
+        values.removeKey(symbol);
         for (ExprRef const& call : startsOf(symbol))
             starts.removeKey(call.get());
+    }
     if (isChange)
         for (SymbolWatcher* watcher : watchers)
             watcher->symbolChanged(symbol);
