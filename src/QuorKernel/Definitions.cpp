@@ -594,6 +594,30 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
         kernel.report("Set", "constant", TextOnSharedConstant({name, letters, value}, before, before));
 }
 
+// After cost(0) = 0, cost(q) = 50 + 10 q says something else of it. A formula that goes back there keeps it.
+void remarkOnLostStarts(ExprObject const* function, ExprObject const* formula)
+{
+    Kernel& kernel = Kernel::running();
+    const ExprRef now = kernel.values.get(function).expression;
+    if (!now || IsCalledIn(formula, function))
+        return;
+    for (ExprRef const& call : kernel.values.startsOf(function)) {
+        const ExprRef start = kernel.values.startGiven(call.get());
+        HeldReports reasons(kernel);
+        ExprRef value;
+        try {
+            const std::vector<ExprRef> arguments = ArgumentsOf(call.get());
+            value = Evaluate(MakeFunctionExpr(now, std::span(arguments)).get());
+        } catch (NoValueSignal) { // as that of sin(x)/x at 0
+        }
+        reasons.drop();
+        if (value != start)
+            kernel.report(
+                "Set", "start",
+                Told("{1} is no longer {2}.", {FormulaAsTyped(call.get()), FormulaAsTyped(start.get())}));
+    }
+}
+
 // In P(I) = R I^2 and n(E) = e^-E they are letters, which would be taken for the numbers until f is called.
 bool hasNumberAsParameter(ExprObject const* target)
 {
@@ -929,6 +953,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         remarkOnParameters(target, call->part(2));
     if (!hasExceptions)
         remarkOnLostFormula(target, call, value.get(), former.get());
+    remarkOnLostStarts(target->head(), call->part(2));
     // What another function is given there would be shown as a step that nobody has typed.
     if (value->containsSymbolNamed("With")) {
         reportFormula();

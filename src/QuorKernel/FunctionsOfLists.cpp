@@ -113,7 +113,8 @@ bool IsForNumbers(ExprRef const& function, std::vector<ExprRef> const& arguments
 
 ExprRef ValueForLists(FunctionOfLists const& function, std::function<ExprRef()> const& valueOfWhole)
 {
-    const bool isForEach = IsForNumbers(function.formula, function.arguments);
+    const bool isForEach = Kernel::running().values.needsStart(function.name) ||
+                           IsForNumbers(function.formula, function.arguments);
     if (ExprRef values = isForEach ? valuesForEntries(function) : nullptr)
         return values;
     HeldReports reasons(Kernel::running());

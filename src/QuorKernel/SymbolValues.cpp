@@ -99,11 +99,16 @@ static ExprRef withWholeNumber(ExprObject const* part)
     return isWhole ? MakeIntegerExpr(int(part->realValue())) : ExprRef(part);
 }
 
+ExprRef SymbolValues::startGiven(ExprObject const* call) const
+{
+    return starts.getSize() > 0 ? starts.get(ExprMapParts(call, withWholeNumber).get()) : nullptr;
+}
+
 ExprRef SymbolValues::startOf(ExprObject const* call) const
 {
-    const ExprRef start =
-        starts.getSize() > 0 ? starts.get(ExprMapParts(call, withWholeNumber).get()) : nullptr;
-    return start && (needsStart(call->head()) || !get(call->head()).expression) ? start : nullptr;
+    const ExprRef start = startGiven(call);
+    const ExprRef formula = start ? get(call->head()).expression : nullptr;
+    return !formula || IsCalledIn(formula.get(), call->head()) ? start : nullptr;
 }
 
 std::vector<ExprRef> SymbolValues::startsOf(ExprObject const* function) const

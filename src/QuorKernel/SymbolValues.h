@@ -91,7 +91,8 @@ public:
     bool needsStart(ExprObject const* function) const;
     // After f(0) = 1 that ends there.
     void setStart(ExprObject const* call, ExprRef const& value);
-    ExprRef startOf(ExprObject const* call) const;
+    ExprRef startGiven(ExprObject const* call) const;
+    ExprRef startOf(ExprObject const* call) const; // null where its formula doesn't go back there
     std::vector<ExprRef> startsOf(ExprObject const* function) const; // the calls
 
     struct KeptValue
