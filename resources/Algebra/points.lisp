@@ -193,7 +193,7 @@
     ((%signum) (let ((x (real-argument (cadr e)))) (cond ((plusp x) 1d0) ((minusp x) -1d0) (t 0d0))))
     (($floor %floor) (ffloor (argument-of-steps (cadr e))))
     (($ceiling %ceiling) (fceiling (argument-of-steps (cadr e))))
-    (($round %round) (fround (argument-of-steps (cadr e))))
+    (($round %round) (nearest-whole (argument-of-steps (cadr e))))
     (($min %min) (reduce 'min (mapcar 'real-argument (cdr e))))
     (($max %max) (reduce 'max (mapcar 'real-argument (cdr e))))
     ((mfactorial %gamma) (if (is-beyond-numbers e) (no-value) (calculate-special e)))

@@ -53,6 +53,7 @@
           (t (need-one-length lists) (numbers-together (simplified 'mtimes factors))))))
 ; A list before a matrix of several rows is a row, and behind that its v^T a column, as in v A v^T.
 (defun product-of-all-lists (lists &aux is-row)
+  (when (loop for (a b) on lists thereis (and (is-vector a) (is-vector b))) (note "vectors")) ; as in A v w, unlike (A v) w
   (reduce (lambda (a b)
             (let ((is-column (and is-row (is-vector a) (is-matrix b) (= (height-of b) 1))))
               (setq is-row (and (is-vector a) (is-matrix b) (> (height-of b) 1)))
@@ -194,7 +195,8 @@
 (define |ComplexExpand| (x)
   (let ((height (part-of '$imagpart x))) (plus (part-of '$realpart x) (if (is-zero height) 0 (times '$%i height)))))
 (define |N| (x &optional digits)
-  (when digits (setq *digits* (if (integerp *has-decimals*) (min digits *has-decimals*) digits)))
+  (when digits
+    (setq *digits* (case *has-decimals* ((nil) digits) ((t) (min digits 16)) (t (min digits *has-decimals*))))) ; doubles have no more
   (setq *has-decimals* t)
   x)
 
@@ -398,10 +400,12 @@
     (if (member place '(nil 0)) (funcall function x variable)
         (put-letter distance variable (funcall function (maxima-substitute (plus distance place) letter x) distance)))))
 (define |Coefficient| (x variable &optional (power 1))
-  (by-distance (lambda (x h)
-                 (let ((terms (terms-in (sum-of-powers (terms-up-to power x h) h)))) ; sqrt(x) is none with x^0
-                   ($ratcoef (sum-of-all (remove-if (lambda (term) (and (integerp power) (not (integerp ($hipow term h))))) terms)) h power)))
-               x variable))
+  (let ((found (by-distance (lambda (x h)
+                              (let ((terms (terms-in (sum-of-powers (terms-up-to power x h) h)))) ; sqrt(x) is none with x^0
+                                ($ratcoef (sum-of-all (remove-if (lambda (term) (and (integerp power) (not (integerp ($hipow term h))))) terms))
+                                          h power)))
+                            x variable)))
+    (if (and (is-zero found) (has-variables power)) (whole power) found))) ; x^k may be among those of (1 + x)^5
 (define |Exponent| (x variable) (by-distance (lambda (x h) ($hipow (sum-of-powers ($expand x) h) h)) x variable))
 (define |CoefficientList| (x variable)
   (by-distance (lambda (x h)

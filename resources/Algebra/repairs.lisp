@@ -62,6 +62,11 @@
       ($zero nearest)
       ($pos (if (eq function '$floor) nearest (1+ nearest)))
       ($neg (if (eq function '$floor) (1- nearest) nearest)))))
+; Maxima's own rounds 5/2 to 2, and at school it is 3.
+(defun nearest-whole (x) (* (signum x) (if (floatp x) (ffloor (+ (abs x) 0.5d0)) (floor (+ (abs x) 1/2)))))
+(mend simp-round (e ignored is-simple)
+  (let ((x (and (null (cddr e)) (simpcheck (cadr e) is-simple))))
+    (if (is-rational x) (nearest-whole (fraction-from x)) (own e ignored is-simple))))
 ; Where a > 1, a b - 1 is (a + 1) b - 1 for some a > 0, which tells its sign where b > 1. Maxima's own puts a + 1 for a b, too: the sign
 ; of a b - a was 0.
 (defvar *is-shifted* nil)

@@ -89,6 +89,8 @@ constexpr MessageText messages[] = {
     {"unknown-wrong", "{1} is no letter that could be unknown."},
     {"unsolved", "No solution was found."},
     {"unsure", "No value could be found that is sure."},
+    {"vectors", "Beside a matrix, a blank between two lists makes their dot product. Brackets keep the "
+                "lists apart: (A v) w."},
     {"whole", "{1} is any whole number."},
     {"whole-number", "{1} is no whole number."},
 };

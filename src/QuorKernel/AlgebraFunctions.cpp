@@ -622,7 +622,7 @@ std::vector<ExprRef> OwnLettersOf(ExprObject const* call)
 
 std::vector<ExprRef> LettersCountedBy(ExprObject const* call)
 {
-    return CountsByLetter(call) ? lettersOfRanges(call) : std::vector<ExprRef>();
+    return CountsByLetter(call) || call->hasHead("Table") ? lettersOfRanges(call) : std::vector<ExprRef>();
 }
 
 // After v = 3 t^2, the t of integrate(v, t, 0, t) is also that of v.

@@ -100,9 +100,9 @@ ExprRef entryOrName(ExprObject const* call, EvaluationData& data)
     return value;
 }
 
-// For what it does: nobody sees the value. One with letters may be worked out later, but those that have a
+// For what it does: the value doesn't show. One with letters may be worked out later, but those that have a
 // value stand in what should have been done.
-void carryOut(ExprObject const* part, EvaluationData& data)
+ExprRef carryOut(ExprObject const* part, EvaluationData& data)
 {
     Kernel& kernel = Kernel::running();
     const Temporarily steps(kernel.values.areCasesFormulas, false);
@@ -111,13 +111,19 @@ void carryOut(ExprObject const* part, EvaluationData& data)
     ExprObject const* const letter = FindUnsetSymbol(value.get());
     if (!letter || kernel.values.get(letter).expression)
         kernel.remarkOn(value);
+    return value;
 }
 
 ExprRef evaluateAll(ExprObject const* call, EvaluationData& data)
 {
+    ExprRef value(Symbol::Null);
     for (int i = 1; i < call->length(); ++i)
-        carryOut(call->part(i), data);
-    return call->length() ? valueOf(call->part(call->length()), data) : ExprRef(Symbol::Null);
+        value = carryOut(call->part(i), data);
+    if (call->length() == 0 || call->part(call->length()) != BuiltinSymbol(Symbol::Null))
+        return call->length() ? valueOf(call->part(call->length()), data) : value;
+    if (Kernel::running().inputAnswered() == ExprRef(call))
+        Kernel::running().hiddenResult = value;
+    return Symbol::Null;
 }
 
 // What waits for a condition, or for the end of a range, outlives the loop for whose variable it was written.
@@ -174,6 +180,24 @@ ExprRef ofEntry(int entry, int count, ExprObject const* part)
     return ExprMapParts(part, [=](ExprObject const* inner) { return ofEntry(entry, count, inner); });
 }
 
+// Whether a branch of if(condition, …) does something.
+bool hasSteps(std::vector<ExprRef> const& parts)
+{
+    return std::any_of(parts.begin() + 1, parts.end(),
+                       [](ExprRef const& part) { return IsStep(part.get()); });
+}
+
+// The steps behind it would go on as if all had been done.
+[[noreturn]] void refuseOpenStep(ExprRef const& undecided)
+{
+    ExprObject const* const unset = FindUnsetSymbol(undecided.get());
+    const Remark open{"value", unset ? TextOnUnsetSymbol(undecided.get(), unset)
+                                     : Told("{1} can't be calculated.", {FormulaAsTyped(undecided.get())})},
+        remark = RemarkOn(undecided.get()).value_or(open); // on an unknown function, for example
+    Kernel::running().report("General", remark.tag, remark.text);
+    throw NoValueSignal();
+}
+
 // Each entry of a list has its own case in If[condition, then, else]: if({1, 3} > 2, 5, 0) is {0, 5}. Null
 // where that isn't known.
 ExprRef caseOfEachEntry(ExprRef const& condition, ExprObject const* choice, EvaluationData& data)
@@ -184,14 +208,8 @@ ExprRef caseOfEachEntry(ExprRef const& condition, ExprObject const* choice, Eval
     ExprObject const* const list = listComparedIn(compared.get());
     const int count = list ? list->length() : 0;
     const std::vector<ExprRef> parts = ArgumentsOf(choice);
-    const auto isStep = [](ExprRef const& part) {
-        return part->isCallOf(Symbol::Set) || part->isCallOf(Symbol::CompoundExpression);
-    };
-    if (count > 0 && std::any_of(parts.begin() + 1, parts.end(), isStep)) { // which is taken once
-        Kernel::running().report("General", "value",
-                                 Told("{1} can't be calculated.", {FormulaAsTyped(compared.get())}));
-        throw NoValueSignal();
-    }
+    if (count > 0 && hasSteps(parts)) // which are taken once
+        refuseOpenStep(compared);
     std::array<ExprRef, 2> values;
     std::vector<ExprRef> cases;
     for (int i = 1; i <= count; ++i) {
@@ -230,6 +248,8 @@ ExprRef chooseBranch(ExprObject const* call, EvaluationData& data)
     if (branch == 3)
         return Symbol::Null;
     std::vector<ExprRef> parts = ArgumentsOf(call);
+    if (hasSteps(parts) && !Kernel::running().values.areCasesFormulas && !hasOpenSlot(condition))
+        refuseOpenStep(condition);
     parts.front() = condition;
     for (ExprRef& part : std::span(parts).subspan(1))
         part = Kernel::running().values.areCasesFormulas || !IsStep(part.get())
@@ -427,10 +447,8 @@ bool repeat(ExprObject const* call, int range, EvaluationData& data)
     WaitForParametersIn(call->part(range));
     const std::vector<ExprRef> bounds = ItemsOf(call->part(range));
     for (ExprRef const& end : std::span(bounds).subspan(bounds.size() > 1))
-        if (ExprObject const* const unset = FindUnsetSymbol(end.get())) {
-            Kernel::running().report("General", "value", TextOnUnsetSymbol(end.get(), unset));
-            throw NoValueSignal(); // the steps behind it would go on as if all had been done
-        }
+        if (FindUnsetSymbol(end.get()))
+            refuseOpenStep(end);
     return false;
 }
 

@@ -357,6 +357,8 @@ bool changesValue(ExprObject const* target, ExprObject const* value)
 // changed by then.
 bool doesSomething(ExprObject const* body)
 {
+    if (body->hasHead("Table") && body->length() > 0 && IsStep(body->part(1))) // table(y = y/2, k, 1, 3)
+        return true;
     constexpr char const* steps[] = {"CompoundExpression", "Do", "Print", "Return"}; // also in a block
     const std::vector<ExprRef> parts = ArgumentsOf(body);
     return std::ranges::any_of(steps, [body](char const* step) { return body->containsSymbolNamed(step); }) ||
@@ -467,8 +469,8 @@ ExprRef withPatterns(ExprObject const* target)
     const bool isDerivative = name == "D" && parts.size() > 1; // diff(p, t) = 0
     const bool isOwnName =
         (name.size() == 1 && !isDerivative) || !IsSystemName(name) || IsNamedValue(name); // pi(q)
-    const auto isParameter = [](ExprRef const& part) {
-        return IsName(part.get()) || part->isCallOf("Pattern", 2);
+    const auto isParameter = [&parts](ExprRef const& part) { // T(n, n) is for some arguments only
+        return part->isCallOf("Pattern", 2) || (IsName(part.get()) && std::ranges::count(parts, part) == 1);
     };
     if (parts.empty() || name.empty() || !isOwnName || !std::ranges::all_of(parts, isParameter))
         return target;
@@ -612,9 +614,8 @@ void remarkOnLostStarts(ExprObject const* function, ExprObject const* formula)
         }
         reasons.drop();
         if (value != start)
-            kernel.report(
-                "Set", "start",
-                Told("{1} is no longer {2}.", {FormulaAsTyped(call.get()), FormulaAsTyped(start.get())}));
+            kernel.report("Set", "start",
+                          Told("This formula holds for {1}, too.", {FormulaAsTyped(call.get())}));
     }
 }
 
@@ -721,11 +722,14 @@ ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
     return AsGiven(value);
 }
 
-// f(0) = 1 says where f(n) = n f(n - 1) ends.
+// f(0) = 1 says where f(n) = n f(n - 1) ends, and T(n, 0) = 1 where T(n, k) = T(n, k - 1) + n does.
 bool isStart(ExprObject const* target)
 {
+    const auto isNumberOrLetter = [](ExprRef const& given) {
+        return IsFraction(given.get()) || IsName(given.get());
+    };
     return CallsOwnFunction(target) && target->length() > 0 &&
-           std::ranges::all_of(ArgumentsOf(target), IsFraction, &ExprRef::get);
+           std::ranges::all_of(ArgumentsOf(target), isNumberOrLetter);
 }
 
 void addNamesIn(ExprObject const* formula, std::vector<ExprRef>& names);
@@ -813,6 +817,11 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
             "Set", "used",
             Told("This is an equation: {1} is a function already.", {inBooks.empty() ? name : inBooks}));
     }
+    const bool startsFunction = isStart(target);
+    OpenSymbols letters(kernel.values.open); // of T(n, 0) = 1, whatever n is elsewhere
+    if (startsFunction && kernel.values.goesBack(target->head()))
+        for (ExprRef const& letter : LettersIn(target))
+            letters.add(letter);
     const ExprRef given = withFunctionsGiven(target, call->part(2));
     ExprRef value = given;
     std::shared_ptr<WrittenForm const> written;
@@ -839,7 +848,6 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
     ExprObject const* const right = call->part(2);
     if (ConnectsConditions(right) || right->isCallOf(Symbol::Set, 2))
         return Evaluate(AsCondition(call).get());
-    const bool startsFunction = isStart(target);
     if (startsFunction) {
         takeValueFromFunction(target->head()); // a(1) = 1, after a = 2
         kernel.values.setStart(target, value);

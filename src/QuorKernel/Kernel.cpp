@@ -421,12 +421,13 @@ void Kernel::answerInput(ExprRef written)
     LetterUses uses(values, input);
     const Temporarily used(letterUses, &uses);
     ExprRef value(input);
+    hiddenResult = nullptr;
     if (!hasNoValue)
         value = debugger.unmarked(remarked(
             input.get(), [&] { return carryOut([&] { return withUsedValues(evaluate(input.get())); }); }));
     if (reports == reportsBefore && !keepsExact)
         value = GatherNumbers(value.get());
-    outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : value);
+    outputs.push_back(hasNoValue ? ExprRef(Symbol::Failed) : hiddenResult ? hiddenResult : value);
     const bool isUnderstood = keepsExact && reports == reportsBefore;
     if (const std::optional<Remark> remark = RemarkOnInput(debugger.unmarked(written).get(), value);
         remark && !said.contains(remark->text) &&
@@ -517,12 +518,12 @@ bool Kernel::isCalled(ExprObject const* name) const
 
 ExprRef Kernel::findOutput(int number) const
 {
-    const auto shows = [](ExprRef const& value) { return value != Symbol::Null; };
-    auto shown =
-        std::views::reverse(outputs) | std::views::filter(shows) | std::views::drop(std::max(-number, 1) - 1);
+    const auto isResult = [](ExprRef const& value) { return value != Symbol::Null; };
+    auto results = std::views::reverse(outputs) | std::views::filter(isResult) |
+                   std::views::drop(std::max(-number, 1) - 1);
     ExprRef value(Symbol::Failed);
-    if (number <= 0 && !shown.empty())
-        value = *shown.begin();
+    if (number <= 0 && !results.empty())
+        value = *results.begin();
     else if (number > 0 && number <= int(outputs.size()))
         value = outputs[std::size_t(number - 1)];
     return value != Symbol::Failed && value != Symbol::Aborted ? value : nullptr;

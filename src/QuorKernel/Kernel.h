@@ -84,8 +84,8 @@ public:
 
     // Whether a round bracket behind that token calls it, or would be taken for a call.
     virtual bool isCalled(ExprObject const* name) const;
-    // An earlier output by its number; 0 or less counts back from the last one that shows. What needs one
-    // that is not there has no value.
+    // An earlier output by its number; 0 or less counts back from the last one. What needs one that is not
+    // there has no value.
     ExprRef output(int number);
     // The same without a word: null where there is none.
     ExprRef findOutput(int number) const;
@@ -107,6 +107,7 @@ public:
     bool hasToldBaseOfLog = false;
     std::string factorBehindCall; // the 2 of diff(x^3, x)(2)
     ExprRef inputRead;            // as it was typed
+    ExprRef hiddenResult;         // of the input that is being answered, by a semicolon at its end
     // By which functions were said to be constant: A after P(A) = 0.3.
     std::map<std::string, std::string> lettersOfConstants;
     TypedInput* typedInput = nullptr; // that is being read

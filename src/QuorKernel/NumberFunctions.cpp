@@ -178,8 +178,28 @@ ExprRef calculateKnownEntries(ExprObject const* call)
     return operands == given ? nullptr : MakeFunctionExpr(call->head(), std::span(operands));
 }
 
+// x = -3 and x = 3 are two solutions: their product, x^2 = -9, would say nothing of x.
+void refuseSolutionsTogether(ExprObject const* call)
+{
+    ExprObject const* former = nullptr;
+    for (ExprRef const& operand : ArgumentsOf(call)) {
+        if (!operand->isCallOf(Symbol::Equal, 2) || !IsName(operand->part(1)) ||
+            !LettersIn(operand->part(2)).empty())
+            continue;
+        if (former && former->part(1) == operand->part(1) && former->part(2) != operand->part(2)) {
+            Kernel::running().report(
+                "General", "solutions",
+                Told("{1} and {2} hold apart. Their values alone are written {3} /. …",
+                     {FormulaAsTyped(former), FormulaAsTyped(operand.get()), NameAsTyped(operand->part(1))}));
+            throw NoValueSignal();
+        }
+        former = operand.get();
+    }
+}
+
 ExprRef calculateOthers(ExprObject const* call)
 {
+    refuseSolutionsTogether(call);
     const ExprRef value = calculateConstants(call);
     return value ? value : calculateKnownEntries(call);
 }
@@ -590,13 +610,13 @@ ExprRef numericValue(ExprObject const* call, EvaluationData&)
         return nullptr;
     if (keepsExact() && (hasDigits ? !call->part(1)->isMachineReal() : losesDigits(call->part(1))))
         return WithExactValues(call);
-    if (hasDigits && call->partInteger(2) > mostDigits)
+    if (!keepsExact() && hasDigits && call->partInteger(2) > mostDigits)
         return nullptr;
     const ExprRef value =
         asReal((keepsExact() ? WithDecimals(call->part(1)) : EvaluateConstants(call->part(1))).get());
     if (keepsExact() && !value->isNumber())
         return nullptr;
-    return hasDigits ? withDigits(value.get(), call->partInteger(2)) : value;
+    return hasDigits ? withDigits(value.get(), std::min(call->partInteger(2), mostDigits)) : value;
 }
 
 // Whether every neighbour passes.
@@ -776,7 +796,7 @@ constexpr FunctionRow rows[] = {
     {"DotOperator", multiplyBySign},
     {"Multiplication", multiplyBySign},
     {"Abs", entryByEntry<applyToNumber<std::fabs, false>>},
-    {"Round", entryByEntry<applyToNumber<applySteps<std::nearbyint>, true>>},
+    {"Round", entryByEntry<applyToNumber<applySteps<std::round>, true>>},
     {"Floor", entryByEntry<applyToNumber<applySteps<std::floor>, true>>},
     {"Ceiling", entryByEntry<applyToNumber<applySteps<std::ceil>, true>>},
     {"Sign", entryByEntry<applyToNumber<signOf, true>>},

@@ -79,6 +79,8 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
         values.removeKey(symbol);
         for (ExprRef const& call : startsOf(symbol))
             starts.removeKey(call.get());
+        std::erase_if(startsWithLetters,
+                      [symbol](auto const& start) { return start.first->head() == symbol; });
     }
     if (isChange)
         for (SymbolWatcher* watcher : watchers)
@@ -88,7 +90,10 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
 void SymbolValues::setStart(ExprObject const* call, ExprRef const& value)
 {
     forgetCalls();
-    starts.putOrReplace(call, value);
+    if (std::ranges::any_of(ArgumentsOf(call), IsName, &ExprRef::get))
+        startsWithLetters.emplace_back(call, value);
+    else
+        starts.putOrReplace(call, value);
 }
 
 // Steps of 0.5 lead to u(2.), too.
@@ -99,16 +104,45 @@ static ExprRef withWholeNumber(ExprObject const* part)
     return isWhole ? MakeIntegerExpr(int(part->realValue())) : ExprRef(part);
 }
 
+// What T(n, n) = 1 says of T(3, 3). Null where the call is another one.
+static ExprRef valueByStart(std::pair<ExprRef, ExprRef> const& start, ExprObject const* call)
+{
+    if (start.first->head() != call->head() || start.first->length() != call->length())
+        return nullptr;
+    std::vector<ExprRef> letters, given;
+    for (int i = 1; i <= call->length(); ++i) {
+        const ExprRef part(start.first->part(i)), argument(call->part(i));
+        const auto known = std::ranges::find(letters, part);
+        if (IsName(part.get()) && known == letters.end()) {
+            letters.push_back(part);
+            given.push_back(argument);
+        } else if (argument != (known == letters.end() ? part : given[std::size_t(known - letters.begin())]))
+            return nullptr;
+    }
+    return Evaluate(ReplaceLetters(start.second, letters, given).get());
+}
+
 ExprRef SymbolValues::startGiven(ExprObject const* call) const
 {
-    return starts.getSize() > 0 ? starts.get(ExprMapParts(call, withWholeNumber).get()) : nullptr;
+    if (starts.getSize() == 0 && startsWithLetters.empty())
+        return nullptr;
+    const ExprRef counted = ExprMapParts(call, withWholeNumber);
+    ExprRef value = starts.get(counted.get());
+    for (auto start = startsWithLetters.rbegin(); !value && start != startsWithLetters.rend(); ++start)
+        value = valueByStart(*start, counted.get());
+    return value;
+}
+
+bool SymbolValues::goesBack(ExprObject const* function) const
+{
+    const ExprRef formula = get(function).expression;
+    return !formula || IsCalledIn(formula.get(), function);
 }
 
 ExprRef SymbolValues::startOf(ExprObject const* call) const
 {
-    const ExprRef start = startGiven(call);
-    const ExprRef formula = start ? get(call->head()).expression : nullptr;
-    return !formula || IsCalledIn(formula.get(), call->head()) ? start : nullptr;
+    ExprRef start = startGiven(call);
+    return start && goesBack(call->head()) ? start : nullptr;
 }
 
 std::vector<ExprRef> SymbolValues::startsOf(ExprObject const* function) const
@@ -117,6 +151,9 @@ std::vector<ExprRef> SymbolValues::startsOf(ExprObject const* function) const
     for (ExprObject const* call : starts.keys())
         if (call->head() == function)
             calls.emplace_back(call);
+    for (auto const& [call, value] : startsWithLetters)
+        if (call->head() == function)
+            calls.push_back(call);
     return calls;
 }
 

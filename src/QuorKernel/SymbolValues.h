@@ -89,10 +89,11 @@ public:
 
     // Whether a function calls itself and has no cases that say where that ends, as f(n) = n f(n - 1).
     bool needsStart(ExprObject const* function) const;
-    // After f(0) = 1 that ends there.
+    // After f(0) = 1 that ends there, and after T(n, 0) = 1 for any n.
     void setStart(ExprObject const* call, ExprRef const& value);
     ExprRef startGiven(ExprObject const* call) const;
-    ExprRef startOf(ExprObject const* call) const; // null where its formula doesn't go back there
+    ExprRef startOf(ExprObject const* call) const;   // null where its formula doesn't go back there
+    bool goesBack(ExprObject const* function) const; // or has no formula yet
     std::vector<ExprRef> startsOf(ExprObject const* function) const; // the calls
 
     struct KeptValue
@@ -122,6 +123,7 @@ private:
     std::vector<ExprRef> untracked;
     Map<ExprObject const*, KnownCall, ExprPolicy> knownCalls;
     Map<ExprObject const*, ExprRef, ExprPolicy> starts;
+    std::vector<std::pair<ExprRef, ExprRef>> startsWithLetters;
     unsigned localsSet = 0, oldestRead = UINT_MAX; // of the local ones
 };
 
