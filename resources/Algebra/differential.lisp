@@ -54,7 +54,17 @@
           (let ((solutions (loop for (value) in (sorted-solutions (mapcar 'list (or (in-time (solve-differential (car rules) conditions (car unknowns) x)) (refuse "unsolved"))))
                                  do (in-time (for-most-letters value (divisor-of-constants value x (car rules))))
                                  collect (solution (car wanted) value))))
+            (unless conditions (note-solutions-that-stay (car rules) (car unknowns) x (mapcar 'caddr solutions)))
             (if (or (cdr solutions) (is-list functions)) (make-list-of solutions) (car solutions)))))))
+; y' = y^2 has 1/(c - x) for its solutions, and 0, for which there is no c.
+(defun note-solutions-that-stay (rule name x found)
+  (let ((y (variable-of name)))
+    (flet ((is-among (value) (loop for other in found
+                                   thereis (loop for c in (constants-in other)
+                                                 thereis (some (lambda (put) (freeof x put)) (solutions-for (list '(mequal simp) other value) c))))))
+      (when (= (reduce 'max (mapcar 'order-of (unknown-calls rule (list name)))) 1)
+        (dolist (value (solutions-for (attempt (with-function rule name y x)) y))
+          (unless (or (not (freeof x value)) (is-among value)) (note "also" (from-maxima (list '(mequal simp) y value)))))))))
 
 ; e^(a x) and e^(b x) are a single solution where a is b, beside which there is another.
 (defun divisor-of-constants (value x rule &aux (constants (constants-in value)))

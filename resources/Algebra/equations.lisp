@@ -450,6 +450,13 @@
   (cond ((equal a x) b) ((atom x) x) ((alike1 a x) b)
         (t (cons (car x) (mapcar (lambda (part) (put-letter a b part)) (cdr x))))))
 
+(defun has-turns (e) (parts-where (lambda (e) (or (is-radical e) (is-call e 'piecewise 'mabs '$max '$min))) e))
+(defun large-numbers-in (e)
+  (cond ((is-rational e)
+         (let* ((size (abs (fraction-from e))) (large (if (< 0 size 1) (/ size) size))) ; 0.02 x may count from x = 50 on
+           (and (<= 10 large 1000000000000) (list (float large 1d0)))))
+        ((atom e) nil)
+        (t (remove-duplicates (mapcan 'large-numbers-in (cdr e))))))
 ; How often the values satisfy the equations: where all other letters and any numbers have values, too. Some do so at few points alone,
 ; or for turns on one side, as those of |x| = -2 x tan(x).
 (defun count-of-points (equations unknowns values)
@@ -475,7 +482,10 @@
               (look)
               (when turns ; each third one of pi/6 + pi c/3 is a pole of tan(x) = cot(2 x)
                 (dotimes (i (if others 1 3)) (at-values turns (mapcar (lambda (turn) (- (+ (calculate turn) i))) turns) #'look))))
-            :times 30))))
+            :times 30)))
+      ; Of min(x, 1000) = a the solution a holds up to 1000, and of sqrt(x) = a - 1000 that from there on.
+      (dolist (number (and others (some 'has-turns equations) (large-numbers-in (make-list-of equations))))
+        (at-usual-sizes others (lambda () (in-other-sizes others (constantly number) #'look)))))
     (when (and (= good bad 0) (null others) (some 'is-beyond-doubles values) (every (lambda (difference) (and difference (is-zero difference))) (differences-with equations unknowns values))) (incf good)) ; 10^-400
     (values good bad)))
 ; e^(-157763/T) is too small for a number but for large T.

@@ -35,12 +35,13 @@
     (if (and (is-call x 'mexpt) (eql (caddr x) -1) (not (eql (lasting-sign (cadr x)) 1)))
         (list '(%log simp) x)
         (own (list '(%log) x) ignored t))))
-; Maxima's own takes sqrt(x) for a size, which is complex for negative x: |sqrt(x)| at -4 was 2 i.
+; Maxima's own takes sqrt(x) for a size, which is complex for negative x: |sqrt(x)| at -4 was 2 i, and |sqrt(x) + 1| was 1 + 2 i.
 (mend simpabs (e ignored is-simple)
   (let ((x (simpcheck (cadr e) is-simple)))
-    (if (and (eq $domain '$complex) (is-radical x) (has-variables x) (not (member (attempted '$sign (cadr x)) '($pos $pz))))
-        (list '(mabs simp) x)
-        (own (list '(mabs) x) ignored t))))
+    (flet ((may-be-complex (part) (and (is-radical part) (has-variables part) (not (member (attempted '$sign (cadr part)) '($pos $pz))))))
+      (if (and (eq $domain '$complex) (parts-where #'may-be-complex x))
+          (list '(mabs simp) x)
+          (own (list '(mabs) x) ignored t)))))
 ; Maxima's own is 0 at 0, where a step is done: 1 from there on.
 (setf (get '$unit_step 'operators) 'simplified-step)
 (defun simplified-step (e ignored is-simple)

@@ -29,6 +29,7 @@ struct MessageText
     Sentence text;
 };
 constexpr MessageText messages[] = {
+    {"also", "{1} solves it, too."},
     {"always", "This holds for every value for which it is defined."},
     {"any", "{1} is any number."},
     {"arguments", "This is written {1}."},

@@ -652,8 +652,14 @@ ExprRef withUnknownsApart(ExprObject const* part)
     if (!solution || !Solves(solution))
         return formula;
     std::vector<ExprRef> letters = LettersOfCall(solution);
-    std::erase_if(letters, [solution](ExprRef const& letter) {
-        return !ContainsLetter(solution->part(1), letter.get()); // that of a formula to be given
+    const std::vector<ExprRef> unknowns =
+        solution->length() > 1 ? ItemsOf(solution->part(2)) : std::vector<ExprRef>();
+    std::erase_if(letters, [solution, &unknowns](ExprRef const& letter) {
+        const auto isOfFunction = [&letter](ExprRef const& unknown) { // the t of u''(t)
+            return unknown != letter && ContainsLetter(unknown.get(), letter.get());
+        };
+        return !ContainsLetter(solution->part(1), letter.get()) || // that of a formula to be given
+               std::ranges::any_of(unknowns, isOfFunction);
     });
     return WithOtherLetters(formula, letters);
 }
@@ -752,7 +758,8 @@ void addFunctionsIn(ExprObject const* part, std::vector<ExprRef>& names)
 // Those that it goes by, also where a function in it does.
 void addNamesIn(ExprObject const* formula, std::vector<ExprRef>& names)
 {
-    std::ranges::copy(LettersIn(formula), std::back_inserter(names));
+    std::ranges::copy_if(LettersIn(formula), std::back_inserter(names),
+                         [formula](ExprRef const& name) { return !IsGivenValueIn(name, formula); });
     addFunctionsIn(formula, names);
 }
 
@@ -962,6 +969,12 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     if (!hasExceptions)
         remarkOnLostFormula(target, call, value.get(), former.get());
     remarkOnLostStarts(target->head(), call->part(2));
+    // In mid(f, a, b) = (b - a) f((a + b)/2) nobody knows yet whether f is a function.
+    const auto standsBeforeBracket = [](ExprRef const& parameter) {
+        return Kernel::running().writtenCalls.contains(NameAsTyped(parameter.get()));
+    };
+    if (std::ranges::any_of(parameters, standsBeforeBracket))
+        return MakeFunctionExpr("HoldForm", ExprRef(call->part(2)));
     // What another function is given there would be shown as a step that nobody has typed.
     if (value->containsSymbolNamed("With")) {
         reportFormula();

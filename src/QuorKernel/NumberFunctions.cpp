@@ -267,6 +267,24 @@ ExprRef reciprocal(ExprRef const& divisor)
     return MakeListExpr(std::span(entries));
 }
 
+// A v/v divides what A v is, entry by entry. Null where that is not known.
+ExprRef divideEntries(std::span<ExprRef const> dividends, ExprRef const& divisor,
+                      std::span<ExprRef const> others)
+{
+    const ExprRef dividend = WithExactValues(MakeFunctionExpr(Symbol::Times, dividends).get());
+    if (!dividend->isList())
+        return nullptr;
+    if (isMatrix(dividend.get())) {
+        Kernel::running().report("General", "matrix",
+                                 Told("A matrix can't be divided by a list, but each of its rows: "
+                                      "table(r/{1, 2}, r, {{3, 4}, {5, 6}})."));
+        throw NoValueSignal();
+    }
+    std::vector<ExprRef> factors = {dividend, reciprocal(divisor)};
+    factors.insert(factors.end(), others.begin(), others.end());
+    return Evaluate(MakeFunctionExpr(Symbol::Times, std::span(factors)).get());
+}
+
 // A quotient of integers that is whole is an integer too, so divisors are kept apart to the end.
 ExprRef multiply(ExprObject const* call, EvaluationData& data)
 {
@@ -276,6 +294,12 @@ ExprRef multiply(ExprObject const* call, EvaluationData& data)
     for (ExprRef& factor : factors) {
         ExprObject const* const below = divisorIn(factor.get());
         const ExprRef value = EvaluateInFrontEnd(below ? below : factor.get(), data);
+        const std::span before(factors.data(), &factor);
+        if (below && value->isList() && keepsExact() && !isMatrix(value.get()) &&
+            std::ranges::any_of(before, HoldsMatrix))
+            if (ExprRef quotient =
+                    divideEntries(before, value, std::span(factors).subspan(before.size() + 1)))
+                return quotient;
         factor = below ? reciprocal(value) : value;
         areNumbers = areNumbers && isKnownNumber(value.get());
         areIntegers = areIntegers && isKnownInteger(value.get());

@@ -728,7 +728,15 @@ std::optional<Remark> RemarkOnSum(ExprObject const* sum)
     const auto isMatrix = [](ExprRef const& term) { // exp(A) is one, too
         return isOfLists(term->isCallOf("Exp", 1) ? term->part(1) : term.get(), isSquare);
     };
-    if (std::ranges::none_of(terms, isMatrix) || std::ranges::none_of(terms, isOneNumber))
+    const auto isRow = [](ExprRef const& term) {
+        return isOfLists(term.get(),
+                         [](ExprObject const* value) { return value->isList() && !HoldsMatrix(value); });
+    };
+    if (std::ranges::none_of(terms, isMatrix))
+        return std::nullopt;
+    if (std::ranges::any_of(terms, isRow))
+        return Remark{"matrix", Told("Each row of the matrix gets its own entry of the list.")};
+    if (std::ranges::none_of(terms, isOneNumber))
         return std::nullopt;
     return Remark{"matrix", Told("A number is added to each entry of a matrix. The unit matrix with two rows "
                                  "is IdentityMatrix[2].")};
@@ -1001,6 +1009,22 @@ static std::optional<Remark> remarkOnConstantAsName(ExprObject const* call, std:
     return std::nullopt;
 }
 
+// diff(x^2 + y^2 = 1, x) takes y for any number, and not for the height of a curve.
+static std::optional<Remark> remarkOnDerivedEquation(ExprObject const* call)
+{
+    const bool isOfEquation =
+        call->isCallOf("D", 2) && IsName(call->part(2)) &&
+        (call->part(1)->isCallOf(Symbol::Set, 2) || call->part(1)->isCallOf(Symbol::Equal, 2));
+    if (!isOfEquation)
+        return std::nullopt;
+    for (ExprRef const& letter : UnsetLetters(call->part(1)))
+        if (letter != VariableNamed(call->part(2)))
+            return Remark{"independent",
+                          Told("Here {1} does not depend on {2}. A function of {2} is written {1}[{2}].",
+                               {NameAsTyped(letter.get()), NameAsTyped(call->part(2))})};
+    return std::nullopt;
+}
+
 // A fit finds all letters but those with a value: after a = 5, only the b of a x + b.
 static std::optional<Remark> remarkOnFit(ExprObject const* call)
 {
@@ -1062,8 +1086,8 @@ static std::optional<Remark> remarkOnInput(ExprObject const* input, std::vector<
         (remark = remarkOnSharedConstant(input, letters)) ||
         (remark = remarkOnForgottenBrackets(input, letters)) || (remark = remarkOnFunctionAlone(input)) ||
         (remark = remarkOnSetLetter(input, letters)) || (remark = remarkOnConstantAsName(input, letters)) ||
-        (remark = remarkOnFit(input)) || (remark = remarkOnAngle(input, letters)) ||
-        (remark = remarkOnAngleInDegrees(input)) ||
+        (remark = remarkOnFit(input)) || (remark = remarkOnDerivedEquation(input)) ||
+        (remark = remarkOnAngle(input, letters)) || (remark = remarkOnAngleInDegrees(input)) ||
         (input->head()->hasHead("Subscript") && (remark = remarkOnArguments(input))))
         return remark;
     std::ranges::copy(lettersOfInput(input), std::back_inserter(letters));
@@ -1143,24 +1167,26 @@ static std::optional<Remark> remarkOnSharedValue(ExprObject const* statement, Ex
 }
 
 // After usd = 1.08; eur(x) = x/usd; usd = 1.1, eur(100) is still that for 1.08.
-static std::optional<Remark> remarkOnKeptValue(ExprObject const* part, std::vector<ExprRef>& functions)
+static std::optional<Remark> remarkOnKeptValue(ExprObject const* part, std::vector<ExprRef>& seen)
 {
     SymbolValues const& values = Kernel::running().values;
     const ExprRef name = VariableNamed(part);
+    if (name && IsAmong(name, seen))
+        return std::nullopt;
     if (const auto changed = name ? values.changedSince(name.get()) : std::nullopt)
         return Remark{"kept", Told("{1} keeps the value of {2} that it was defined with, until its cell is "
                                    "evaluated again.",
                                    {NameAsTyped(changed->function.get()), NameAsTyped(changed->name.get())})};
     if (const SymbolValues::Value value = name ? values.get(name.get()) : SymbolValues::Value();
-        value.isFunction() && !IsAmong(name, functions)) {
-        functions.push_back(name);
-        return remarkOnKeptValue(value.expression.get(), functions);
+        value.isFunction()) {
+        seen.push_back(name);
+        return remarkOnKeptValue(value.expression.get(), seen);
     }
     if (name || !part->isCall())
         return std::nullopt;
-    std::optional<Remark> remark = remarkOnKeptValue(part->head(), functions);
+    std::optional<Remark> remark = remarkOnKeptValue(part->head(), seen);
     for (int i = 1; !remark && i <= part->length(); ++i)
-        remark = remarkOnKeptValue(part->part(i), functions);
+        remark = remarkOnKeptValue(part->part(i), seen);
     return remark;
 }
 
@@ -1201,7 +1227,8 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
             Told("Here ({1}) is a factor. The value for x = {1} is written … /. x -> {1}.", {factor})};
     if (std::optional<Remark> remark = remarkOnInput(input, {}))
         return remark;
-    if (std::vector<ExprRef> functions; std::optional<Remark> remark = remarkOnKeptValue(input, functions))
+    if (std::vector<ExprRef> seen = ParametersDefinedBy(input);
+        std::optional<Remark> remark = remarkOnKeptValue(input, seen))
         return remark;
     if (value->isNumber() && Kernel::running().namesLog &&
         !std::exchange(Kernel::running().hasToldBaseOfLog, true))

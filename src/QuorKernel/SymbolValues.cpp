@@ -3,6 +3,7 @@
 #include "Expressions/BuiltinSymbols.h"
 #include "Expressions/MakeExpr.h"
 #include "Expressions/RewriteExpr.h"
+#include "QuorKernel/ExactValues.h"
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/SchoolNotation.h"
@@ -203,7 +204,13 @@ ExprRef SymbolValues::valueOfCall(ExprObject const* call, bool isExact, std::fun
         throw;
     }
     const bool goesByLoop = oldestRead <= before; // by a variable of one around it
-    if (!goesByLoop && (isAllOf(value.get(), isNumberOrText) || isAllOf(value.get(), IsFraction)))
+    if (HoldsMatrix(value))                       // whose products would be worked out again and again
+        value = WithExactValues(value.get());
+    const std::vector<ExprRef> given = LettersIn(call);
+    const auto isGiven = [&given](ExprRef const& letter) { return IsAmong(letter, given); };
+    const bool isSettled = isAllOf(value.get(), isNumberOrText) || isAllOf(value.get(), IsFraction) ||
+                           (!given.empty() && std::ranges::all_of(LettersIn(value.get()), isGiven));
+    if (!goesByLoop && isSettled)
         knownCalls.putOrReplace(call, {value, isExact});
     oldestRead = std::min(oldestRead, readBefore);
     return value;

@@ -226,6 +226,23 @@ ExprRef formulaOfCall(ExprObject const* call)
                : WithConstantsPutIn(formula.get());
 }
 
+// Whether a function that calls itself is given numbers for all that changes on the way: in
+// P(n, x) = x P(n - 1, x) that is n.
+bool knowsItsSteps(ExprObject const* formula, ExprObject const* function, std::vector<ExprRef> const& given)
+{
+    if (!formula->isCall())
+        return true;
+    for (int i = 1; formula->head() == function && i <= std::min(formula->length(), int(given.size())); ++i) {
+        ExprObject const* const part = formula->part(i);
+        const bool isHandedOn = part->isCallOf(Symbol::Slot, 1) && part->partInteger(1) == i;
+        if (!isHandedOn && !IsFraction(given[std::size_t(i) - 1].get()))
+            return false;
+    }
+    return std::ranges::all_of(ArgumentsOf(formula), [&](ExprRef const& part) {
+        return knowsItsSteps(part.get(), function, given);
+    });
+}
+
 // A symbol's value, or what its value makes of a call of it.
 ExprRef getValue(ExprObject const* request, EvaluationData&)
 {
@@ -245,8 +262,9 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
     if (const ExprRef start = kernel.values.startOf(request))
         return start;
     const bool callsItself = IsAmong(symbol, kernel.values.called);
-    if (callsItself && !std::ranges::all_of(arguments, IsFraction, &ExprRef::get) &&
-        kernel.values.needsStart(symbol))
+    const bool areNumbers = std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
+    const bool isOpen = callsItself && !areNumbers && kernel.values.needsStart(symbol);
+    if (isOpen && !knowsItsSteps(stored.expression.get(), symbol, arguments))
         return nullptr; // f(n - 1), for any n
     if (!request->isSymbol())
         remarkOnNoFunction(symbol, stored, arguments);
@@ -274,7 +292,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
             return signal.value;
         }
     };
-    if (callsItself && std::ranges::all_of(arguments, IsFraction, &ExprRef::get))
+    if (callsItself && (areNumbers || isOpen))
         return kernel.values.valueOfCall(request, kernel.keepsExact, work);
     if (!hasList) {
         ExprRef result = work();
