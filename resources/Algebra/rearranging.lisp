@@ -226,7 +226,7 @@
   (let ((other (find-if-not 'integerp numbers))) (when other (refuse "polynomials" (from-maxima other))))
   (reduce 'cl:gcd numbers))
 (define |LCM| (&rest numbers) (reduce 'lcm (mapcar 'whole numbers)))
-(define |PrimeQ| (n) ($primep (whole n)))
+(define |PrimeQ| (n) (and (> (whole n) 1) ($primep n))) ; of -7, too, maxima's own says so
 (define |NextPrime| (n) ($next_prime (whole n)))
 (define |Prime| (n)
   (unless (< 0 (whole n) 100000) (refuse "toolarge"))

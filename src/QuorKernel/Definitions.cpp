@@ -597,11 +597,11 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
 }
 
 // After cost(0) = 0, cost(q) = 50 + 10 q says something else of it. A formula that goes back there keeps it.
-void remarkOnLostStarts(ExprObject const* function, ExprObject const* formula)
+void remarkOnLostStarts(ExprObject const* function)
 {
     Kernel& kernel = Kernel::running();
     const ExprRef now = kernel.values.get(function).expression;
-    if (!now || IsCalledIn(formula, function))
+    if (!now || kernel.values.goesBack(function))
         return;
     for (ExprRef const& call : kernel.values.startsOf(function)) {
         const ExprRef start = kernel.values.startGiven(call.get());
@@ -729,13 +729,17 @@ ExprRef withFunctionsGiven(ExprObject const* target, ExprObject const* value)
 }
 
 // f(0) = 1 says where f(n) = n f(n - 1) ends, and T(n, 0) = 1 where T(n, k) = T(n, k - 1) + n does.
-bool isStart(ExprObject const* target)
+bool mayBeStart(ExprObject const* target)
 {
     const auto isNumberOrLetter = [](ExprRef const& given) {
         return IsFraction(given.get()) || IsName(given.get());
     };
-    return CallsOwnFunction(target) && target->length() > 0 &&
+    return HasArguments(target) && target->length() > 0 && target->head()->isSymbol() &&
            std::ranges::all_of(ArgumentsOf(target), isNumberOrLetter);
+}
+bool isStart(ExprObject const* target)
+{
+    return mayBeStart(target) && CallsOwnFunction(target);
 }
 
 void addNamesIn(ExprObject const* formula, std::vector<ExprRef>& names);
@@ -804,16 +808,27 @@ void takeValueFromFunction(ExprObject const* name)
 void remarkOnOwnFunction(ExprObject const* function)
 {
     const std::string name = NameAsTyped(function), known = FunctionOfSystem(name);
-    if (!known.empty() && !ValueOfName(function) && !(function->isSymbol() && IsSystemName(function->text())))
-        Kernel::running().report(
-            "Set", "own",
-            Told("{1} is your function now. The one of before is written {2}.", {name, known + "[x]"}));
+    if (known.empty() || ValueOfName(function) || (function->isSymbol() && IsSystemName(function->text())))
+        return;
+    Kernel::running().report(
+        "Set", "own",
+        Told("{1} is your function now. The one of before is written {2}.", {name, known + "[x]"}));
+    SymbolValues& values = Kernel::running().values;
+    for (ExprRef const& call : values.startsOf(MakeSymbolExpr(known).get())) { // fact(0) = 1 was said of that
+        const std::vector<ExprRef> arguments = ArgumentsOf(call.get());
+        values.setStart(MakeFunctionExpr(function, std::span(arguments)).get(),
+                        values.startGiven(call.get()));
+    }
 }
 
 // x = 5, {a, b} = {1, 2} and t[[3]] = 0. What can take no value is one side of an equation: x + y = 5.
 ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
+    const bool isEntry = target->isCallOf(Symbol::Part) && !IsFraction(target->part(1));
+    if (kernel.isStatement(call) && !isEntry && mayBeStart(target) && !CallsOwnFunction(target) &&
+        !HasOperatorForm(target->head()))
+        kernel.values.setStart(target, call->part(2)); // fact(n) may become the user's own
     if (isKnownFunction(target, call->part(2))) {
         const std::string_view name = target->head()->text(), inBooks = NameInBooks(name);
         if (!StandsInEquations(name)) {
@@ -968,7 +983,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
         remarkOnParameters(target, call->part(2));
     if (!hasExceptions)
         remarkOnLostFormula(target, call, value.get(), former.get());
-    remarkOnLostStarts(target->head(), call->part(2));
+    remarkOnLostStarts(target->head());
     // In mid(f, a, b) = (b - a) f((a + b)/2) nobody knows yet whether f is a function.
     const auto standsBeforeBracket = [](ExprRef const& parameter) {
         return Kernel::running().writtenCalls.contains(NameAsTyped(parameter.get()));
@@ -1062,14 +1077,18 @@ std::vector<ExprRef> countedAmong(std::vector<ExprRef> parameters)
 ExprRef withStepBack(ExprObject const* call)
 {
     ExprObject const* const next = call->part(1);
-    if (!CallsOwnFunction(next) || !IsCalledIn(call->part(2), next->head()))
+    const bool isSequence =
+        IsCalledIn(call->part(2), next->head()) || !Kernel::running().values.startsOf(next->head()).empty();
+    if (!CallsOwnFunction(next) || !isSequence)
         return nullptr;
     for (int i = 1; i <= next->length(); ++i) {
         ExprObject const* const sum = next->part(i);
-        if (!sum->isCallOf(Symbol::Plus, 2) || !IsName(sum->part(1)) || !sum->part(2)->isMachineInteger())
+        if (!sum->isCallOf(Symbol::Plus, 2) || !IsName(sum->part(1)) || !sum->part(2)->isNumber())
             continue;
         const ExprRef letter(sum->part(1)),
-            before = MakeFunctionExpr(Symbol::Plus, letter, MakeIntegerExpr(-sum->partInteger(2)));
+            step =
+                Evaluate(MakeFunctionExpr(Symbol::Times, MakeIntegerExpr(-1), ExprRef(sum->part(2))).get()),
+            before = MakeFunctionExpr(Symbol::Plus, letter, step);
         const ExprRef target = ExprReplacePart(next, i, letter);
         return MakeFunctionExpr(Symbol::Set, target,
                                 ReplaceLetters(call->part(2), {&letter, 1}, {&before, 1}));

@@ -329,7 +329,7 @@ void Kernel::answerInputs(std::function<std::vector<ExprRef>()> const& read)
     writtenCalls.clear();
     values.forgetCalls();
     writtenFactors.clear();
-    namesLog = false;
+    namesLog = takesLength = false;
     factorBehindCall.clear();
     try {
         for (ExprRef const& input : read()) {

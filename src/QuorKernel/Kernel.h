@@ -104,10 +104,11 @@ public:
     std::map<std::string, bool, std::less<>> writtenCalls;
     std::set<std::string, std::less<>> writtenFactors; // those before a *
     bool namesLog = false;                             // without a base
-    bool hasToldBaseOfLog = false;
-    std::string factorBehindCall; // the 2 of diff(x^3, x)(2)
-    ExprRef inputRead;            // as it was typed
-    ExprRef hiddenResult;         // of the input that is being answered, by a semicolon at its end
+    bool takesLength = false;                          // by bars around a list
+    std::set<std::string, std::less<>> toldOnce;       // the tags
+    std::string factorBehindCall;                      // the 2 of diff(x^3, x)(2)
+    ExprRef inputRead;                                 // as it was typed
+    ExprRef hiddenResult; // of the input that is being answered, by a semicolon at its end
     // By which functions were said to be constant: A after P(A) = 0.3.
     std::map<std::string, std::string> lettersOfConstants;
     TypedInput* typedInput = nullptr; // that is being read

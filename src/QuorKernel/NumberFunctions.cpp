@@ -798,6 +798,7 @@ ExprRef evaluateBars(ExprObject const* call, EvaluationData&)
     const bool isSingle = !value->isList() || isMeasured(value),
                hasColumns = isTable(value) && value->part(1)->length() > 1;
     char const* const function = hasColumns ? "Det" : isSingle ? "Abs" : "Norm";
+    Kernel::running().takesLength |= !hasColumns && !isSingle;
     return Evaluate(MakeFunctionExpr(function, ExprRef(value)).get());
 }
 

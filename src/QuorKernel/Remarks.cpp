@@ -732,9 +732,17 @@ std::optional<Remark> RemarkOnSum(ExprObject const* sum)
         return isOfLists(term.get(),
                          [](ExprObject const* value) { return value->isList() && !HoldsMatrix(value); });
     };
+    const auto isKnownMatrix = [](ExprRef const& term) {
+        const std::vector<ExprRef> factors =
+            term->isCallOf(Symbol::Times) ? factorsOf(term.get()) : std::vector{term};
+        return std::ranges::any_of(factors, isSquare, &ExprRef::get) &&
+               std::ranges::all_of(factors, [](ExprRef const& factor) {
+                   return isSquare(factor.get()) || IsFraction(factor.get());
+               });
+    };
     if (std::ranges::none_of(terms, isMatrix))
         return std::nullopt;
-    if (std::ranges::any_of(terms, isRow))
+    if (std::ranges::any_of(terms, isKnownMatrix) && std::ranges::any_of(terms, isRow))
         return Remark{"matrix", Told("Each row of the matrix gets its own entry of the list.")};
     if (std::ranges::none_of(terms, isOneNumber))
         return std::nullopt;
@@ -893,9 +901,14 @@ static std::optional<Remark> remarkOnSharedConstant(ExprObject const* call, std:
         return NameAsTyped(letter.get()) == constant->second;
     };
     ExprObject const* const other = FindUnsetSymbol(call->part(1));
-    if (!isConstant || !other || IsAmong(other, letters) || isItsOwn(ExprRef(other)) ||
-        std::ranges::any_of(letters, isItsOwn))
+    if (!isConstant || !other || IsAmong(other, letters) || std::ranges::any_of(letters, isItsOwn))
         return std::nullopt;
+    if (isItsOwn(ExprRef(other))) // E(X^2), after E(X) = 3.5
+        return IsName(call->part(1))
+                   ? std::nullopt
+                   : std::optional(
+                         Remark{"constant", TextOnSharedConstant({name, "1", function->part(1)},
+                                                                 FormulaAsTyped(call->part(1)), "2")});
     return Remark{"constant", TextOnSharedConstant({name, constant->second, function->part(1)},
                                                    FormulaAsTyped(call->part(1)), NameAsTyped(other))};
 }
@@ -1230,9 +1243,11 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
     if (std::vector<ExprRef> seen = ParametersDefinedBy(input);
         std::optional<Remark> remark = remarkOnKeptValue(input, seen))
         return remark;
-    if (value->isNumber() && Kernel::running().namesLog &&
-        !std::exchange(Kernel::running().hasToldBaseOfLog, true))
+    const auto isNew = [](char const* tag) { return Kernel::running().toldOnce.insert(tag).second; };
+    if (value->isNumber() && Kernel::running().namesLog && isNew("base"))
         return Remark{"base", Told("log is the natural logarithm, ln. The one with the base 10 is lg.")};
+    if (Kernel::running().takesLength && isNew("length"))
+        return Remark{"length", Told("Bars take the length of a list. abs(x) is about each entry.")};
     if (std::optional<Remark> remark = remarkOnMissingEntry(value.get(), ParametersDefinedBy(input)))
         return remark;
     return remarkOnComplexNumber(input, value);

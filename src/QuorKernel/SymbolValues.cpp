@@ -7,6 +7,7 @@
 #include "QuorKernel/Functions.h"
 #include "QuorKernel/IndexedLetters.h"
 #include "QuorKernel/SchoolNotation.h"
+#include "QuorKernel/SymbolNames.h"
 
 #include <algorithm>
 #include <cstring>
@@ -100,9 +101,11 @@ void SymbolValues::setStart(ExprObject const* call, ExprRef const& value)
 // Steps of 0.5 lead to u(2.), too.
 static ExprRef withWholeNumber(ExprObject const* part)
 {
-    const bool isWhole = part->isNumber() && std::abs(part->realValue()) <= std::numeric_limits<int>::max() &&
-                         part->realValue() == std::trunc(part->realValue());
-    return isWhole ? MakeIntegerExpr(int(part->realValue())) : ExprRef(part);
+    constexpr double lostInSteps = 1e-9; // of 0.1
+    const double value = part->isNumber() ? part->realValue() : HUGE_VAL, nearest = std::nearbyint(value);
+    const bool isWhole =
+        std::abs(value) <= std::numeric_limits<int>::max() && std::abs(value - nearest) <= lostInSteps;
+    return isWhole ? MakeIntegerExpr(int(nearest)) : ExprRef(part);
 }
 
 // What T(n, n) = 1 says of T(3, 3). Null where the call is another one.
@@ -134,10 +137,37 @@ ExprRef SymbolValues::startGiven(ExprObject const* call) const
     return value;
 }
 
+// Also where a function stands there that has starts, and no formula yet.
+bool SymbolValues::leadsTo(ExprObject const* function, ExprObject const* formula,
+                           std::vector<ExprRef>& seen) const
+{
+    if (!formula->isCall())
+        return false;
+    const ExprRef head(formula->head());
+    if (head == function)
+        return true;
+    if (head->isSymbol() && !IsSystemName(head->text()) && !IsAmong(head, seen)) {
+        seen.push_back(head);
+        const ExprRef next = get(head.get()).expression;
+        if (next ? leadsTo(function, next.get(), seen) : !startsOf(head.get()).empty())
+            return true;
+    }
+    return std::ranges::any_of(ArgumentsOf(formula),
+                               [&](ExprRef const& part) { return leadsTo(function, part.get(), seen); });
+}
+
 bool SymbolValues::goesBack(ExprObject const* function) const
 {
+    std::vector<ExprRef> seen;
     const ExprRef formula = get(function).expression;
-    return !formula || IsCalledIn(formula.get(), function);
+    return !formula || leadsTo(function, formula.get(), seen);
+}
+
+bool SymbolValues::goesOnElsewhere(ExprObject const* function) const
+{
+    const ExprRef formula = get(function).expression;
+    return formula && !startsOf(function).empty() && !IsCalledIn(formula.get(), function) &&
+           goesBack(function);
 }
 
 ExprRef SymbolValues::startOf(ExprObject const* call) const

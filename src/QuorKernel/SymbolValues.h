@@ -94,6 +94,8 @@ public:
     ExprRef startGiven(ExprObject const* call) const;
     ExprRef startOf(ExprObject const* call) const;   // null where its formula doesn't go back there
     bool goesBack(ExprObject const* function) const; // or has no formula yet
+    // Whether it has starts and goes back there by another function, as J(t + 1) = 3 A(t) does.
+    bool goesOnElsewhere(ExprObject const* function) const;
     std::vector<ExprRef> startsOf(ExprObject const* function) const; // the calls
 
     struct KeptValue
@@ -112,6 +114,8 @@ public:
     void forgetCalls() { knownCalls.removeAll(); }
 
 private:
+    bool leadsTo(ExprObject const* function, ExprObject const* formula, std::vector<ExprRef>& seen) const;
+
     struct KnownCall
     {
         ExprRef value;

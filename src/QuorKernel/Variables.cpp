@@ -193,7 +193,7 @@ bool leadsBack(ExprObject const* function)
     SymbolValues const& values = Kernel::running().values;
     const ExprRef formula = values.get(function).expression;
     return ContainsLetter(formula.get(), function) || IsAmong(function, values.called) ||
-           ContainsAnyLetter(formula.get(), values.called);
+           ContainsAnyLetter(formula.get(), values.called) || values.goesOnElsewhere(function);
 }
 
 // What a function says of what it is given here, with nothing worked out. Null for one that is worked out
@@ -206,7 +206,7 @@ ExprRef formulaOfCall(ExprObject const* call)
     ExprObject const* const name = variable.get();
     SymbolValues::Value stored = name ? values.read(name) : SymbolValues::Value();
     if (stored.isDelayed || !stored.expression || !stored.expression->isCallOf(Symbol::Function, 1) ||
-        !stored.takes(call->length()) || leadsBack(name) || ContainsAnyLetter(call, values.called))
+        !stored.takes(call->length()) || leadsBack(name))
         return nullptr;
     const HeldReports reasons(Kernel::running());
     const OpenSymbols own(values.open, OwnLettersOf(call));
@@ -244,7 +244,7 @@ bool knowsItsSteps(ExprObject const* formula, ExprObject const* function, std::v
 }
 
 // A symbol's value, or what its value makes of a call of it.
-ExprRef getValue(ExprObject const* request, EvaluationData&)
+ExprRef getValue(ExprObject const* request, EvaluationData& data)
 {
     if (IsConstantOfSolution(request))
         return nullptr;
@@ -263,6 +263,14 @@ ExprRef getValue(ExprObject const* request, EvaluationData&)
         return start;
     const bool callsItself = IsAmong(symbol, kernel.values.called);
     const bool areNumbers = std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
+    if (callsItself && !areNumbers && std::ranges::none_of(arguments, HoldsList)) {
+        // The algebra knows what floor(13/2) is.
+        const ExprRef exact = ExprMapParts(request, WithExactValues);
+        if (exact != ExprRef(request))
+            return getValue(exact.get(), data);
+    }
+    if (!areNumbers && !callsItself && kernel.values.goesOnElsewhere(symbol))
+        return nullptr; // as the J(t) of A(t + 1) = J(t) + A(t), where J(t + 1) = 3 A(t)
     const bool isOpen = callsItself && !areNumbers && kernel.values.needsStart(symbol);
     if (isOpen && !knowsItsSteps(stored.expression.get(), symbol, arguments))
         return nullptr; // f(n - 1), for any n
@@ -388,9 +396,26 @@ ExprRef ListOfLetter(ExprRef const& letter)
     return value->isList() ? value : nullptr;
 }
 
+// The x_i of f(i) = 2 x_i, which is an entry of the list that x is now. Null for any other name.
+static ExprRef entryToCome(ExprObject const* name)
+{
+    std::vector<ExprRef> const& open = Kernel::running().values.open;
+    if (!IsNameWithIndex(name) || IsAmong(ExprRef(name->part(1)), open))
+        return nullptr;
+    std::vector<ExprRef> parts = ArgumentsOf(name);
+    const ExprRef list = ValueOfName(parts.front().get());
+    const auto isToCome = [&open](ExprRef const& index) { return ContainsAnyLetter(index.get(), open); };
+    if (!list || !list->isList() || std::none_of(parts.begin() + 1, parts.end(), isToCome))
+        return nullptr;
+    parts.front() = list;
+    return MakeFunctionExpr(Symbol::Part, std::span(parts));
+}
+
 // c in f(t) = c + t, after c = A B - B A, which is 0 for numbers alone.
 static ExprRef valueAsWritten(ExprObject const* name)
 {
+    if (ExprRef entry = entryToCome(name))
+        return entry;
     ExprRef value = Evaluate(name);
     SymbolValues& values = Kernel::running().values;
     const ExprRef letter = VariableNamed(name);
