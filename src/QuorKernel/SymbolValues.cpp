@@ -92,10 +92,10 @@ void SymbolValues::set(ExprObject const* symbol, Value value)
 void SymbolValues::setStart(ExprObject const* call, ExprRef const& value)
 {
     forgetCalls();
-    if (std::ranges::any_of(ArgumentsOf(call), IsName, &ExprRef::get))
-        startsWithLetters.emplace_back(call, value);
-    else
-        starts.putOrReplace(call, value);
+    if (std::ranges::none_of(ArgumentsOf(call), IsName, &ExprRef::get))
+        return starts.putOrReplace(call, value);
+    std::erase_if(startsWithLetters, [call](auto const& start) { return start.first == call; });
+    startsWithLetters.emplace_back(call, value);
 }
 
 // Steps of 0.5 lead to u(2.), too.

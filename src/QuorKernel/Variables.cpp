@@ -263,7 +263,7 @@ ExprRef getValue(ExprObject const* request, EvaluationData& data)
         return start;
     const bool callsItself = IsAmong(symbol, kernel.values.called);
     const bool areNumbers = std::ranges::all_of(arguments, IsFraction, &ExprRef::get);
-    if (callsItself && !areNumbers && std::ranges::none_of(arguments, HoldsList)) {
+    if (callsItself && !areNumbers && LettersIn(request).empty() && !HoldsList(ExprRef(request))) {
         // The algebra knows what floor(13/2) is.
         const ExprRef exact = ExprMapParts(request, WithExactValues);
         if (exact != ExprRef(request))
