@@ -63,8 +63,8 @@
 (defun sum-by-maxima (f k from to)
   (need "simplify_sum")
   (let* ((*is-generic* t) ($gamma_expand t) ; 1/n! from 2 on: e - 2
-         (value (or (let ((v (attempted '$simplify_sum (list '(%sum simp) f k from to)))) (and v (not (has-noun v '%sum)) v))
-                    (let (($simpsum t)) (let ((v (attempted '$nusum f k from to))) (and v (not (has-noun v '%sum)) v))))))
+         (value (in-time (or (let ((v (attempted '$simplify_sum (list '(%sum simp) f k from to)))) (and v (not (has-noun v '%sum)) v))
+                             (let (($simpsum t)) (let ((v (attempted '$nusum f k from to))) (and v (not (has-noun v '%sum)) v)))))))
     (and value (simplest (with-plain-powers (plain value)) :deep t))))
 
 ; (1/q)^n is q^-n, for whole n, and the sine of n times the angle of cos(x) + i sin(x) that of n x.

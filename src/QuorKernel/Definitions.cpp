@@ -133,12 +133,19 @@ ExprRef withPlaces(std::span<ExprRef const> parameters, ExprObject const* body)
     return formula;
 }
 
+// As x_0 is in t(x, x_0) = x - x_0, and no entry of x.
+bool isOneOf(std::vector<ExprRef> const& parameters, ExprObject const* name)
+{
+    return IsNameWithIndex(name) &&
+           (IsAmong(ExprRef(name), parameters) || IsAmong(VariableNamed(name), parameters));
+}
+
 // In f(x) = x_1^2 + x_2 each x_i is an entry of what the function is given, and in V(r) = 1/r - 1/r_1 where
 // that is a list.
 ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* body,
                       ExprObject const* formula)
 {
-    if (!body->isCall())
+    if (!body->isCall() || isOneOf(parameters, body))
         return body;
     if (body->hasHead("EntryNamed")) // of another function, whose names say nothing here
         return ExprReplacePart(body, 1, withEntriesOf(parameters, body->part(1), formula));
@@ -155,7 +162,7 @@ ExprRef withEntriesOf(std::vector<ExprRef> const& parameters, ExprObject const* 
 ExprRef withPlacesGiven(std::vector<ExprRef> const& parameters, std::vector<ExprRef> const& slots,
                         ExprObject const* body)
 {
-    if (!body->isCall())
+    if (!body->isCall() || isOneOf(parameters, body))
         return body;
     if (IsNameWithIndex(body)) {
         const ExprRef list = ValueOfName(body->part(1));
