@@ -1117,14 +1117,32 @@ bool TakesSteps(ExprObject const* input)
            std::ranges::any_of(ArgumentsOf(input), TakesSteps, &ExprRef::get);
 }
 
+// Also in what a name in it stands for.
+static bool isWrittenIn(ExprRef const& letter, ExprObject const* formula, std::vector<ExprRef>& seen)
+{
+    const ExprRef name = VariableNamed(formula);
+    if (name == letter)
+        return true;
+    if (name && !IsAmong(name, seen)) {
+        seen.push_back(name);
+        const ExprRef value = Kernel::running().values.get(name.get()).expression;
+        return value && isWrittenIn(letter, value.get(), seen);
+    }
+    return !name && formula->isCall() &&
+           (isWrittenIn(letter, formula->head(), seen) ||
+            std::ranges::any_of(ArgumentsOf(formula),
+                                [&](ExprRef const& part) { return isWrittenIn(letter, part.get(), seen); }));
+}
+
 // Im(R + i x) is 0 for an i that is a real number.
 static bool asksForComplexPart(ExprObject const* input, ExprRef const& letter)
 {
     constexpr std::string_view functions[] = {"Abs", "Arg", "Conjugate", "Im", "Re"};
+    std::vector<ExprRef> seen;
     const auto asks = [&letter](ExprRef const& part) { return asksForComplexPart(part.get(), letter); };
     return input->isCall() && !IsAmong(letter, lettersOfInput(input)) &&
            ((input->length() == 1 && isOneOf(functions, input->head()) && !ValueOfName(letter.get()) &&
-             DependsOn(letter.get(), input->part(1))) ||
+             DependsOn(letter.get(), input->part(1)) && isWrittenIn(letter, input->part(1), seen)) ||
             std::ranges::any_of(ArgumentsOf(input), asks));
 }
 
