@@ -234,12 +234,14 @@ ExprRef SymbolValues::valueOfCall(ExprObject const* call, bool isExact, std::fun
         throw;
     }
     const bool goesByLoop = oldestRead <= before; // by a variable of one around it
-    if (HoldsMatrix(value))                       // whose products would be worked out again and again
+    const bool isList = HoldsList(value);
+    if (isList) // which would be worked out again and again
         value = WithExactValues(value.get());
     const std::vector<ExprRef> given = LettersIn(call);
     const auto isGiven = [&given](ExprRef const& letter) { return IsAmong(letter, given); };
-    const bool isSettled = isAllOf(value.get(), isNumberOrText) || isAllOf(value.get(), IsFraction) ||
-                           (!given.empty() && std::ranges::all_of(LettersIn(value.get()), isGiven));
+    const bool isSettled =
+        isAllOf(value.get(), isNumberOrText) || isAllOf(value.get(), IsFraction) ||
+        ((isList || !given.empty()) && std::ranges::all_of(LettersIn(value.get()), isGiven));
     if (!goesByLoop && isSettled)
         knownCalls.putOrReplace(call, {value, isExact});
     oldestRead = std::min(oldestRead, readBefore);
