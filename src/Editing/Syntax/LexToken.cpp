@@ -67,9 +67,12 @@ constexpr bool isSignOfText(Unicode c)
            (c >= 0x1D2C && c <= 0x1DBF) || (c >= 0x2010 && c <= 0x209F);
 }
 // Digits belong to the name behind a letter, and begin a number behind a sign: 43°18.5'.
-bool goesOnWithSymbol(Unicode c, Unicode before)
+inline bool goesOnWithSymbol(Unicode c, Unicode before)
 {
-    return IsASCIIDigit(c) ? !isSignOfText(before) : startsSymbol(c);
+    if (c >= 128)
+        return startsSymbol(c);
+    return asciiStarts[c] == Start::Symbol ||
+           (asciiStarts[c] == Start::Digit && (before < 128 || !isSignOfText(before)));
 }
 
 // Two characters of white space have a class of their own, by which rows know them.
