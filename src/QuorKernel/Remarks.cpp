@@ -1264,6 +1264,8 @@ std::optional<Remark> RemarkOnInput(ExprObject const* input, ExprRef const& valu
     const auto isNew = [](char const* tag) { return Kernel::running().toldOnce.insert(tag).second; };
     if (value->isNumber() && Kernel::running().namesLog && isNew("base"))
         return Remark{"base", Told("log is the natural logarithm, ln. The one with the base 10 is lg.")};
+    if (ContainsLetter(input, MakeSymbolExpr("I").get()) && holdsName(ExprRef(input)) && isNew("unit"))
+        return Remark{"unit", Told("I is the imaginary unit, and no letter.")}; // y = C + I + G
     if (Kernel::running().takesLength && isNew("length"))
         return Remark{"length", Told("Bars take the length of a list. abs(x) is about each entry.")};
     if (std::optional<Remark> remark = remarkOnMissingEntry(value.get(), ParametersDefinedBy(input)))
