@@ -119,8 +119,10 @@ ExprRef evaluateAll(ExprObject const* call, EvaluationData& data)
     ExprRef value(Symbol::Null);
     for (int i = 1; i < call->length(); ++i)
         value = carryOut(call->part(i), data);
-    if (call->length() == 0 || call->part(call->length()) != BuiltinSymbol(Symbol::Null))
-        return call->length() ? valueOf(call->part(call->length()), data) : value;
+    ExprObject const* const last =
+        call->length() > 0 ? call->part(call->length()) : BuiltinSymbol(Symbol::Null);
+    if (last != BuiltinSymbol(Symbol::Null))
+        return valueOf(last, data);
     if (Kernel::running().inputAnswered() == ExprRef(call))
         Kernel::running().hiddenResult = value;
     return Symbol::Null;

@@ -583,7 +583,7 @@ void remarkOnLostFormula(ExprObject const* target, ExprObject const* call, ExprO
         (right->isCall() && ArgumentsOf(right) == parameters &&
          kernel.values.get(right->head()).isFunction()) ||
         (ContainsLetter(right, function.get()) && !right->contains(call->part(1)) && !hasCases &&
-         !IsAmong(function, sought) && kernel.values.startsOf(function.get()).empty());
+         !IsAmong(function, sought) && !kernel.values.hasStarts(function.get()));
     if (!isConstant && !isOtherFunction)
         return;
     const std::string name = NameAsTyped(function.get());
@@ -833,8 +833,8 @@ ExprRef giveValue(ExprObject const* target, ExprObject const* call)
 {
     Kernel& kernel = Kernel::running();
     const bool isEntry = target->isCallOf(Symbol::Part) && !IsFraction(target->part(1));
-    if (kernel.isStatement(call) && !isEntry && mayBeStart(target) && !CallsOwnFunction(target) &&
-        !HasOperatorForm(target->head()))
+    if (!isEntry && mayBeStart(target) && !CallsOwnFunction(target) && !HasOperatorForm(target->head()) &&
+        kernel.isStatement(call))
         kernel.values.setStart(target, call->part(2)); // fact(n) may become the user's own
     if (isKnownFunction(target, call->part(2))) {
         const std::string_view name = target->head()->text(), inBooks = NameInBooks(name);
@@ -942,7 +942,7 @@ ExprRef defineFunction(ExprObject const* target, ExprObject const* call)
     ExprRef value(call->part(2));
     if (!value->contains(call->part(1))) { // f(x) = 2 f(x) changes the one that was there
         called.add(target->head());
-        if (!values.startsOf(target->head()).empty()) // and f(n) = 2 f(n - 1) goes back to f(0) = 1
+        if (values.hasStarts(target->head())) // and f(n) = 2 f(n - 1) goes back to f(0) = 1
             open.add(target->head());
     }
     ExprRef formula;
@@ -1084,9 +1084,8 @@ std::vector<ExprRef> countedAmong(std::vector<ExprRef> parameters)
 ExprRef withStepBack(ExprObject const* call)
 {
     ExprObject const* const next = call->part(1);
-    const bool isSequence =
-        IsCalledIn(call->part(2), next->head()) || !Kernel::running().values.startsOf(next->head()).empty();
-    if (!CallsOwnFunction(next) || !isSequence)
+    if (!CallsOwnFunction(next) ||
+        !(IsCalledIn(call->part(2), next->head()) || Kernel::running().values.hasStarts(next->head())))
         return nullptr;
     for (int i = 1; i <= next->length(); ++i) {
         ExprObject const* const sum = next->part(i);

@@ -88,7 +88,7 @@ bool isKnownHead(ExprObject const* head)
         return !isNoFunction(head);
     const bool isBox = std::string_view(head->text()).ends_with("Box");
     if (isBox || IsFunctionName(head->text()) || IsPrimitive(head->text()) || IsDisplayedHead(head->text()) ||
-        ValueOfName(head) || !Kernel::running().values.startsOf(head).empty())
+        ValueOfName(head) || Kernel::running().values.hasStarts(head))
         return true;
     const ExprSymbolClass symbolClass = SymbolClass(head);
     return symbolClass != ExprSymbolClass::None && symbolClass != ExprSymbolClass::Kernel;

@@ -504,7 +504,7 @@ bool TypedInput::makesFunction(std::string_view name)
     SymbolValues const& values = Kernel::running().values;
     const bool isFormula = bool(values.get(symbol.get()).expression);
     return function->second = isMadeFunction(name, text) || (isDerived(name, text) && !isFormula) ||
-                              (!isFormula && !values.startsOf(symbol.get()).empty()) ||
+                              (!isFormula && values.hasStarts(symbol.get())) ||
                               std::ranges::any_of(*results, calls);
 }
 
@@ -545,7 +545,7 @@ std::string TypedInput::ownFunction(std::string_view name) const
     const ExprRef meant = SymbolOfInput(symbol, Kernel::running().currentContext),
                   own = IsSystemName(symbol) ? OwnFunctionBeside(meant.get()) : meant;
     SymbolValues const& values = Kernel::running().values;
-    const bool isThere = values.get(own.get()).isFunction() || !values.startsOf(own.get()).empty();
+    const bool isThere = values.get(own.get()).isFunction() || values.hasStarts(own.get());
     return isThere || definesOwn(name) ? own->text() : std::string();
 }
 

@@ -149,7 +149,7 @@ bool SymbolValues::leadsTo(ExprObject const* function, ExprObject const* formula
     if (head->isSymbol() && !IsSystemName(head->text()) && !IsAmong(head, seen)) {
         seen.push_back(head);
         const ExprRef next = get(head.get()).expression;
-        if (next ? leadsTo(function, next.get(), seen) : !startsOf(head.get()).empty())
+        if (next ? leadsTo(function, next.get(), seen) : hasStarts(head.get()))
             return true;
     }
     return std::ranges::any_of(ArgumentsOf(formula),
@@ -166,8 +166,7 @@ bool SymbolValues::goesBack(ExprObject const* function) const
 bool SymbolValues::goesOnElsewhere(ExprObject const* function) const
 {
     const ExprRef formula = get(function).expression;
-    return formula && !startsOf(function).empty() && !IsCalledIn(formula.get(), function) &&
-           goesBack(function);
+    return formula && hasStarts(function) && !IsCalledIn(formula.get(), function) && goesBack(function);
 }
 
 ExprRef SymbolValues::startOf(ExprObject const* call) const
@@ -186,6 +185,14 @@ std::vector<ExprRef> SymbolValues::startsOf(ExprObject const* function) const
         if (call->head() == function)
             calls.push_back(call);
     return calls;
+}
+
+bool SymbolValues::hasStarts(ExprObject const* function) const
+{
+    const auto isOfFunction = [function](ExprObject const* call) { return call->head() == function; };
+    return std::ranges::any_of(starts.keys(), isOfFunction) ||
+           std::ranges::any_of(startsWithLetters,
+                               [&](auto const& start) { return isOfFunction(start.first.get()); });
 }
 
 bool SymbolValues::needsStart(ExprObject const* function) const
@@ -234,14 +241,16 @@ ExprRef SymbolValues::valueOfCall(ExprObject const* call, bool isExact, std::fun
         throw;
     }
     const bool goesByLoop = oldestRead <= before; // by a variable of one around it
-    const bool isList = HoldsList(value);
-    if (isList) // which would be worked out again and again
-        value = WithExactValues(value.get());
-    const std::vector<ExprRef> given = LettersIn(call);
-    const auto isGiven = [&given](ExprRef const& letter) { return IsAmong(letter, given); };
-    const bool isSettled =
-        isAllOf(value.get(), isNumberOrText) || isAllOf(value.get(), IsFraction) ||
-        ((isList || !given.empty()) && std::ranges::all_of(LettersIn(value.get()), isGiven));
+    bool isSettled = isAllOf(value.get(), isNumberOrText);
+    if (!isSettled) {
+        const bool isList = HoldsList(value);
+        if (isList) // which would be worked out again and again
+            value = WithExactValues(value.get());
+        const std::vector<ExprRef> given = LettersIn(call);
+        const auto isGiven = [&given](ExprRef const& letter) { return IsAmong(letter, given); };
+        isSettled = isAllOf(value.get(), IsFraction) ||
+                    ((isList || !given.empty()) && std::ranges::all_of(LettersIn(value.get()), isGiven));
+    }
     if (!goesByLoop && isSettled)
         knownCalls.putOrReplace(call, {value, isExact});
     oldestRead = std::min(oldestRead, readBefore);

@@ -97,6 +97,7 @@ public:
     // Whether it has starts and goes back there by another function, as J(t + 1) = 3 A(t) does.
     bool goesOnElsewhere(ExprObject const* function) const;
     std::vector<ExprRef> startsOf(ExprObject const* function) const; // the calls
+    bool hasStarts(ExprObject const* function) const;
 
     struct KeptValue
     {
